@@ -1,0 +1,20 @@
+#pragma once
+#include <QByteArray>
+#include <QString>
+
+/// The shop's text lives in Big5 widths: a Chinese character counts two bytes, a letter one.
+namespace big5 {
+int width(QStringView text);
+/// The beginning of the text that fits into `bytes`, cut between characters, without trailing blanks.
+QString fit(QStringView text, int bytes);
+/// Exactly `bytes` wide, padded with blanks on the right (or left).
+QString padded(QStringView text, int bytes);
+QString paddedLeft(QStringView text, int bytes);
+
+/// What Big5 lacks becomes '?'.
+QByteArray encode(QStringView text);
+QString decode(QByteArrayView bytes);
+
+/// Order of the Big5 bytes; trailing blanks don't count. Takes UTF-8.
+int compareUtf8(std::string_view a, std::string_view b);
+}

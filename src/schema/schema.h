@@ -1,0 +1,53 @@
+#pragma once
+#include <span>
+#include <string_view>
+#include <vector>
+
+/// Every table, field, index and view of the shop's data, as data.
+namespace schema {
+
+enum class Type { Text, Number, Integer, Date, Memo };
+
+struct Field {
+    const char *name;
+    Type type;
+    int width = 0;    ///< Text: bytes in Big5. Number: characters with sign and point.
+    int decimals = 0; ///< Number only.
+};
+
+constexpr Field C(const char *name, int width) { return {name, Type::Text, width}; }
+constexpr Field N(const char *name, int width, int decimals) { return {name, Type::Number, width, decimals}; }
+constexpr Field I(const char *name) { return {name, Type::Integer}; }
+constexpr Field D(const char *name) { return {name, Type::Date}; }
+constexpr Field M(const char *name) { return {name, Type::Memo}; }
+
+struct Index {
+    const char *name;
+    const char *columns; ///< "tradeno, pkno"
+    bool unique = false;
+};
+
+struct Table {
+    const char *database; ///< "ST", "CR" or "GA": names of the old three files, kept for maintenance and exchange
+    const char *name;
+    std::vector<Field> fields;
+    std::vector<Index> indexes;
+
+    const Field *field(std::string_view name) const;
+};
+
+/// A named selection of one table.
+struct View {
+    const char *name;
+    const char *table;
+    const char *where = "";   ///< may use :key, the value a picker starts from or the header's key
+    const char *order = "";
+    const char *columns = ""; ///< empty: all
+    const char *keys = "";    ///< key fields of an edit view; empty: read only
+};
+
+std::span<const Table> tables();
+std::span<const View> views();
+const Table *table(std::string_view name); ///< nullptr when there is none; case doesn't matter
+const View *view(std::string_view name);
+}

@@ -1,0 +1,81 @@
+#pragma once
+#include "base/decimal.h"
+#include <QDate>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+/// One value of a table or a statement. It remembers what it is and reads as any of them.
+class Value {
+public:
+    enum class Kind { Blank, Text, Number, Integer, Date };
+
+    Value() = default;
+    Value(const QString &text) : m_kind(Kind::Text), m_text(text) {}
+    Value(const char *text) : Value(QString::fromUtf8(text)) {}
+    Value(Decimal number) : m_kind(Kind::Number), m_number(number.inUnits()) {}
+    Value(int integer) : m_kind(Kind::Integer), m_number(integer) {}
+    Value(qint64 integer) : m_kind(Kind::Integer), m_number(integer) {}
+    Value(bool on) : Value(on ? 1 : 0) {}
+    Value(QDate date);
+
+    Kind kind() const { return m_kind; }
+    bool isBlank() const; ///< empty text, 0 or the empty date
+    QString text() const; ///< numbers as people write them, dates as 2026-12-26
+    Decimal number() const;
+    qint64 integer() const;
+    QDate date() const;
+    bool on() const { return integer() != 0; }
+
+    friend bool operator==(const Value &a, const Value &b);
+
+private:
+    Kind m_kind = Kind::Blank;
+    qint64 m_number = 0; ///< Decimal units, or the integer
+    QString m_text;      ///< text, or the date as 2026-12-26
+};
+
+/// Column names that the rows of one result share.
+class Columns {
+public:
+    explicit Columns(std::vector<std::string> names);
+    int size() const { return int(m_names.size()); }
+    const std::string &name(int at) const { return m_names[at]; }
+    int find(std::string_view name) const; ///< -1 when there is none; names are in lower case
+
+private:
+    std::vector<std::string> m_names;
+    std::unordered_map<std::string_view, int> m_places;
+};
+
+/// A record in memory: row["goodno"].text(), row.set("quantity", 3).
+class Row {
+public:
+    Row() = default;
+    explicit Row(std::shared_ptr<const Columns> columns);
+    Row(std::shared_ptr<const Columns> columns, std::vector<Value> values)
+        : m_columns(std::move(columns)), m_values(std::move(values)) {}
+    /// A free row of name and value pairs, for reports and exchange.
+    Row(std::initializer_list<std::pair<const char *, Value>> pairs);
+
+    explicit operator bool() const { return m_columns != nullptr; }
+    int size() const { return int(m_values.size()); }
+    const std::string &name(int at) const { return m_columns->name(at); }
+    const Value &at(int place) const { return m_values[place]; }
+    bool has(std::string_view name) const { return m_columns && m_columns->find(name) >= 0; }
+    /// Throws std::out_of_range for a name that the row doesn't have.
+    const Value &operator[](std::string_view name) const { return m_values[place(name)]; }
+    void set(std::string_view name, Value value) { m_values[place(name)] = std::move(value); }
+    void set(int place, Value value) { m_values[place] = std::move(value); }
+    /// Takes the values of all columns that both rows have, the record number aside.
+    void take(const Row &other);
+
+private:
+    int place(std::string_view name) const;
+    std::shared_ptr<const Columns> m_columns;
+    std::vector<Value> m_values;
+};
+
+using Rows = std::vector<Row>;

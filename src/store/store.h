@@ -1,0 +1,87 @@
+#pragma once
+#include "schema/schema.h"
+#include "store/row.h"
+#include <QStringList>
+#include <functional>
+#include <map>
+#include <stdexcept>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+/// What the database refused, in words for the log; `full` and `readOnly` let a window say what to do.
+class StoreError : public std::runtime_error {
+public:
+    StoreError(int code, const QString &text);
+    int code; ///< SQLite's extended result code
+    bool duplicate() const;
+    bool diskFull() const;
+};
+
+/// Another station changed or deleted the record after it was read.
+class StaleRecord : public std::runtime_error {
+public:
+    StaleRecord() : std::runtime_error("the record was changed by another station") {}
+};
+
+using Values = std::vector<Value>;
+
+/// The one file that holds all tables. Reads are short and complete; writes happen in write().
+///
+/// Statements are SQL with ? for every value. Number columns hold Decimal units, so bind a Decimal and
+/// never write a literal against them: "price > ?" with Decimal(100).
+/// Reading an expression: sum(amount) reads as number(), count(*) as integer().
+class Store {
+public:
+    /// Opens the file and makes it, with all its tables, when it doesn't exist.
+    explicit Store(const QString &file);
+    ~Store();
+    Store(const Store &) = delete;
+
+    QString file() const { return m_file; }
+
+    Rows read(const QString &sql, const Values &values = {});
+    /// The first row of the result, or an empty one.
+    Row readOne(const QString &sql, const Values &values = {});
+    Value readValue(const QString &sql, const Values &values = {});
+    /// For results that should not stand in memory whole: return false to stop. Don't call the store inside.
+    void readEach(const QString &sql, const Values &values, const std::function<bool(const Row &)> &each);
+
+    /// One transaction. It waits for the write lock as long as it must, and undoes everything when
+    /// `change` throws. Inside another write() it belongs to the outer one. Ask the user before, not inside.
+    void write(const std::function<void()> &change);
+    bool writing() const { return m_depth > 0; }
+
+    /// Any changing statement; gives the number of changed rows. Only inside write().
+    int execute(const QString &sql, const Values &values = {});
+
+    /// A row with all fields of the table, blank.
+    Row blank(std::string_view table) const;
+    /// The record with this key, or an empty row.
+    Row find(std::string_view table, std::string_view key, const Value &value);
+    /// Stores the fields that the table has; gives the record number. Texts are cut to their width.
+    qint64 insert(std::string_view table, const Row &row);
+    /// Writes the fields that differ. Throws StaleRecord when one of them, or the record, changed meanwhile.
+    void update(std::string_view table, const Row &before, const Row &after);
+    void remove(std::string_view table, const Row &row);
+
+    /// The value as this field keeps it: cut to the width, rounded to the decimals.
+    static Value fitted(const schema::Field &field, const Value &value);
+
+    /// A complete, consistent copy in a new file.
+    void copyTo(const QString &file);
+    /// Creates missing tables, fields, indexes and views.
+    void build();
+    sqlite3 *handle() const { return m_db; }
+
+private:
+    struct Statement;
+    Statement &prepare(const QString &sql);
+    void bind(Statement &statement, const Values &values);
+
+    QString m_file;
+    sqlite3 *m_db = nullptr;
+    int m_depth = 0;
+    std::map<QString, std::unique_ptr<Statement>> m_statements;
+    mutable std::map<std::string, std::shared_ptr<const Columns>, std::less<>> m_blank;
+};
