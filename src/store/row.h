@@ -10,7 +10,8 @@
 /// One value of a table or a statement. It remembers what it is and reads as any of them.
 class Value {
 public:
-    enum class Kind { Blank, Text, Number, Integer, Date };
+    /// Result: the integer of a calculated column, which is a count or a sum of Decimal units.
+    enum class Kind { Blank, Text, Date, Number, Integer, Result };
 
     Value() = default;
     Value(const QString &text) : m_kind(Kind::Text), m_text(text) {}
@@ -20,6 +21,10 @@ public:
     Value(qint64 integer) : m_kind(Kind::Integer), m_number(integer) {}
     Value(bool on) : Value(on ? 1 : 0) {}
     Value(QDate date);
+    /// A calculated column: number() reads Decimal units, integer() a plain count.
+    static Value result(qint64 integer) { Value v(integer); v.m_kind = Kind::Result; return v; }
+    /// The date in its stored form, 2026-12-26 or empty.
+    static Value storedDate(QString text) { Value v(text); v.m_kind = Kind::Date; return v; }
 
     Kind kind() const { return m_kind; }
     bool isBlank() const; ///< empty text, 0 or the empty date
@@ -69,6 +74,7 @@ public:
     const Value &operator[](std::string_view name) const { return m_values[place(name)]; }
     void set(std::string_view name, Value value) { m_values[place(name)] = std::move(value); }
     void set(int place, Value value) { m_values[place] = std::move(value); }
+    int find(std::string_view name) const { return m_columns ? m_columns->find(name) : -1; }
     /// Takes the values of all columns that both rows have, the record number aside.
     void take(const Row &other);
 

@@ -57,6 +57,8 @@ public:
 
     /// A row with all fields of the table, blank.
     Row blank(std::string_view table) const;
+    /// The rows of a view of the schema, from `key` on for a picker, of one document for its lines.
+    Rows view(std::string_view name, const Value &key = {});
     /// The record with this key, or an empty row.
     Row find(std::string_view table, std::string_view key, const Value &value);
     /// Stores the fields that the table has; gives the record number. Texts are cut to their width.

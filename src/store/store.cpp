@@ -1,0 +1,334 @@
+#include "store/store.h"
+#include "base/big5.h"
+#include "store/functions.h"
+#include <QRandomGenerator>
+#include <QThread>
+#include <algorithm>
+#include <sqlite3.h>
+
+StoreError::StoreError(int code, const QString &text) : std::runtime_error(text.toStdString()), code(code) {}
+bool StoreError::duplicate() const { return code == SQLITE_CONSTRAINT_UNIQUE; }
+bool StoreError::diskFull() const { return (code & 0xFF) == SQLITE_FULL; }
+
+struct Store::Statement {
+    sqlite3_stmt *handle = nullptr;
+    std::shared_ptr<const Columns> columns;
+    std::vector<Value::Kind> kinds;
+
+    ~Statement() { sqlite3_finalize(handle); }
+
+    /// Names and kinds of the result. A column taken straight from a table has the kind of its field.
+    void describe() {
+        const int count = sqlite3_column_count(handle);
+        std::vector<std::string> names;
+        kinds.clear();
+        for (int i = 0; i < count; ++i) {
+            names.emplace_back(sqlite3_column_name(handle, i));
+            const char *origin = sqlite3_column_origin_name(handle, i);
+            const schema::Table *table = origin ? schema::table(sqlite3_column_table_name(handle, i)) : nullptr;
+            const schema::Field *field = table ? table->field(origin) : nullptr;
+            const bool record = origin && !qstrcmp(origin, "id");
+            kinds.push_back(field ? kindOf(field->type) : record ? Value::Kind::Integer : Value::Kind::Result);
+        }
+        columns = std::make_shared<Columns>(std::move(names));
+    }
+
+    static Value::Kind kindOf(schema::Type type) {
+        switch (type) {
+        case schema::Type::Number: return Value::Kind::Number;
+        case schema::Type::Integer: return Value::Kind::Integer;
+        case schema::Type::Date: return Value::Kind::Date;
+        default: return Value::Kind::Text;
+        }
+    }
+
+    Value value(int at) const {
+        switch (sqlite3_column_type(handle, at)) {
+        case SQLITE_NULL: return {};
+        case SQLITE_INTEGER: {
+            const qint64 number = sqlite3_column_int64(handle, at);
+            if (kinds[at] == Value::Kind::Number) return Decimal::fromUnits(number);
+            return kinds[at] == Value::Kind::Integer ? Value(number) : Value::result(number);
+        }
+        default: {
+            const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(handle, at));
+            const QString string = QString::fromUtf8(text, sqlite3_column_bytes(handle, at));
+            return kinds[at] == Value::Kind::Date ? Value::storedDate(string) : Value(string);
+        }
+        }
+    }
+
+    Row row() const {
+        std::vector<Value> values;
+        values.reserve(kinds.size());
+        for (int i = 0; i < int(kinds.size()); ++i) values.push_back(value(i));
+        return Row(columns, std::move(values));
+    }
+};
+
+namespace {
+/// Another station writes: short naps of uneven length, without end, give each its turn.
+int nap(void *, int) {
+    QThread::usleep(500 + QRandomGenerator::global()->bounded(2000));
+    return 1;
+}
+
+/// Ends a statement whichever way its reader leaves, so that it holds no lock.
+struct Finish {
+    sqlite3_stmt *handle;
+    ~Finish() { sqlite3_reset(handle); sqlite3_clear_bindings(handle); }
+};
+
+QString listOf(const std::vector<schema::Field> &fields, const char *format) {
+    QStringList names;
+    for (const schema::Field &field : fields) names << QString::fromLatin1(format).arg(field.name);
+    return names.join(u',');
+}
+
+const schema::Table &tableNamed(std::string_view name) {
+    const schema::Table *table = schema::table(name);
+    if (!table) throw std::invalid_argument("no table " + std::string(name));
+    return *table;
+}
+
+QString sqlType(const schema::Field &field) {
+    switch (field.type) {
+    case schema::Type::Number:
+    case schema::Type::Integer: return "INTEGER NOT NULL DEFAULT 0";
+    case schema::Type::Date: return "TEXT NOT NULL DEFAULT ''";
+    default: return "TEXT NOT NULL DEFAULT '' COLLATE BIG5";
+    }
+}
+
+/// Changes whenever a table, field or index is added, so that a start needn't compare them all.
+int versionOfSchema() {
+    quint32 hash = 1;
+    const auto add = [&](const char *text) { hash = qHash(QByteArrayView(text), hash); };
+    for (const schema::Table &table : schema::tables()) {
+        add(table.name);
+        for (const schema::Field &field : table.fields) add(field.name);
+        for (const schema::Index &index : table.indexes) add(index.columns);
+    }
+    return int(hash & 0x7FFFFFFF);
+}
+}
+
+Store::Store(const QString &file) : m_file(file) {
+    if (int code = sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr)) {
+        const QString reason = QString::fromUtf8(sqlite3_errmsg(m_db));
+        sqlite3_close(m_db);
+        throw StoreError(code, reason);
+    }
+    sqlite3_extended_result_codes(m_db, 1);
+    sqlite3_busy_handler(m_db, nap, nullptr);
+    // A misspelt "column" is an error, not a text.
+    sqlite3_db_config(m_db, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
+    addFunctions(m_db);
+    try {
+        read("PRAGMA journal_mode=TRUNCATE");
+        read("PRAGMA synchronous=FULL");
+        read("PRAGMA cache_size=-32000");
+        build();
+    } catch (...) {
+        m_statements.clear();
+        sqlite3_close(m_db);
+        throw;
+    }
+}
+
+Store::~Store() {
+    m_statements.clear();
+    sqlite3_close(m_db);
+}
+
+void Store::build() {
+    if (readValue("PRAGMA user_version").integer() == versionOfSchema()) return;
+    write([&] {
+        for (const schema::Table &table : schema::tables()) {
+            const Rows present = read(QString("PRAGMA table_info(%1)").arg(table.name));
+            if (present.empty()) {
+                QStringList columns{"id INTEGER PRIMARY KEY AUTOINCREMENT"};
+                for (const schema::Field &field : table.fields) columns << field.name + (' ' + sqlType(field));
+                execute(QString("CREATE TABLE %1 (%2) STRICT").arg(table.name, columns.join(", ")));
+            }
+            for (const schema::Field &field : table.fields) {
+                const auto same = [&](const Row &row) { return row["name"].text() == field.name; };
+                if (!present.empty() && std::ranges::none_of(present, same))
+                    execute(QString("ALTER TABLE %1 ADD COLUMN %2 %3").arg(table.name, field.name, sqlType(field)));
+            }
+            for (const schema::Index &index : table.indexes)
+                execute(QString("CREATE %1 INDEX IF NOT EXISTS %2_%3 ON %2 (%4)")
+                            .arg(index.unique ? "UNIQUE" : "", table.name, index.name, index.columns));
+        }
+        execute(QString("PRAGMA user_version=%1").arg(versionOfSchema()));
+    });
+    m_statements.clear();
+}
+
+Store::Statement &Store::prepare(const QString &sql) {
+    if (auto found = m_statements.find(sql); found != m_statements.end()) {
+        if (!sqlite3_stmt_busy(found->second->handle)) return *found->second;
+        throw std::logic_error("statement still being read: " + sql.toStdString());
+    }
+    if (m_statements.size() >= 300)
+        std::erase_if(m_statements, [](const auto &entry) { return !sqlite3_stmt_busy(entry.second->handle); });
+    auto statement = std::make_unique<Statement>();
+    const QByteArray text = sql.toUtf8();
+    const char *rest = nullptr;
+    if (int code = sqlite3_prepare_v3(m_db, text, int(text.size()), SQLITE_PREPARE_PERSISTENT, &statement->handle, &rest))
+        throw StoreError(code, QString::fromUtf8(sqlite3_errmsg(m_db)) + ": " + sql);
+    if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
+        throw StoreError(SQLITE_MISUSE, "one statement at a time: " + sql);
+    statement->describe();
+    return *(m_statements[sql] = std::move(statement));
+}
+
+void Store::bind(Statement &statement, const Values &values) {
+    if (int(values.size()) != sqlite3_bind_parameter_count(statement.handle))
+        throw std::invalid_argument("wrong number of values: " + std::string(sqlite3_sql(statement.handle)));
+    for (int i = 0; i < int(values.size()); ++i) {
+        const Value &value = values[i];
+        if (value.kind() >= Value::Kind::Number) {
+            const bool units = value.kind() == Value::Kind::Number;
+            sqlite3_bind_int64(statement.handle, i + 1, units ? value.number().inUnits() : value.integer());
+        } else {
+            const QByteArray text = value.text().toUtf8(); // never null: a null text would be no text at all
+            sqlite3_bind_text(statement.handle, i + 1, text.isNull() ? "" : text.constData(), int(text.size()),
+                              SQLITE_TRANSIENT);
+        }
+    }
+}
+
+void Store::readEach(const QString &sql, const Values &values, const std::function<bool(const Row &)> &each) {
+    Statement &statement = prepare(sql);
+    const Finish finish{statement.handle};
+    bind(statement, values);
+    int code = sqlite3_step(statement.handle);
+    if (sqlite3_column_count(statement.handle) != int(statement.kinds.size())) statement.describe();
+    for (; code == SQLITE_ROW; code = sqlite3_step(statement.handle))
+        if (!each(statement.row())) return;
+    if (code != SQLITE_DONE) throw StoreError(code, QString::fromUtf8(sqlite3_errmsg(m_db)) + ": " + sql);
+}
+
+Rows Store::read(const QString &sql, const Values &values) {
+    Rows rows;
+    readEach(sql, values, [&](const Row &row) { rows.push_back(row); return true; });
+    return rows;
+}
+
+Row Store::readOne(const QString &sql, const Values &values) {
+    Row first;
+    readEach(sql, values, [&](const Row &row) { first = row; return false; });
+    return first;
+}
+
+Value Store::readValue(const QString &sql, const Values &values) {
+    const Row row = readOne(sql, values);
+    return row ? row.at(0) : Value();
+}
+
+void Store::write(const std::function<void()> &change) {
+    if (m_depth > 0) return change();
+    read("BEGIN IMMEDIATE");
+    ++m_depth;
+    try {
+        change();
+        read("COMMIT");
+        --m_depth;
+    } catch (...) {
+        --m_depth;
+        // Some errors, a full disk among them, have ended the transaction already.
+        if (!sqlite3_get_autocommit(m_db)) sqlite3_exec(m_db, "ROLLBACK", nullptr, nullptr, nullptr);
+        throw;
+    }
+}
+
+int Store::execute(const QString &sql, const Values &values) {
+    if (!writing()) throw std::logic_error("change outside of write(): " + sql.toStdString());
+    read(sql, values);
+    return sqlite3_changes(m_db);
+}
+
+Row Store::blank(std::string_view name) const {
+    auto found = m_blank.find(name);
+    if (found == m_blank.end()) {
+        std::vector<std::string> names;
+        for (const schema::Field &field : tableNamed(name).fields) names.emplace_back(field.name);
+        found = m_blank.emplace(std::string(name), std::make_shared<Columns>(std::move(names))).first;
+    }
+    return Row(found->second);
+}
+
+Rows Store::view(std::string_view name, const Value &key) {
+    const schema::View *view = schema::view(name);
+    if (!view) throw std::invalid_argument("no view " + std::string(name));
+    QString where = QString::fromLatin1(view->where);
+    const qsizetype keys = where.count(":key");
+    if (!where.isEmpty()) where = " WHERE " + where.replace(":key", "?");
+    const QString order = *view->order ? QString(" ORDER BY ") + view->order : QString(" ORDER BY id");
+    const QString columns = *view->columns ? QString("id, ") + view->columns : QString("*");
+    return read(QString("SELECT %1 FROM %2%3%4").arg(columns, view->table, where, order), Values(keys, key));
+}
+
+Row Store::find(std::string_view table, std::string_view key, const Value &value) {
+    return readOne(QString("SELECT * FROM %1 WHERE %2=? LIMIT 1")
+                       .arg(QLatin1StringView(table.data(), table.size()), QLatin1StringView(key.data(), key.size())),
+                   {value});
+}
+
+Value Store::fitted(const schema::Field &field, const Value &value) {
+    switch (field.type) {
+    case schema::Type::Text: return big5::fit(value.text(), field.width);
+    case schema::Type::Memo: return value.text();
+    case schema::Type::Integer: return value.integer();
+    case schema::Type::Date: return Value::storedDate(value.text());
+    case schema::Type::Number: break;
+    }
+    const Decimal number = value.number().rounded(field.decimals);
+    const int digits = field.width - (field.decimals > 0 ? field.decimals + 1 : 0) - (number < 0 ? 1 : 0);
+    qint64 limit = Decimal::one;
+    for (int i = 0; i < digits && limit < std::numeric_limits<qint64>::max() / 10; ++i) limit *= 10;
+    if (number.abs().inUnits() >= limit)
+        throw std::range_error(std::string(field.name) + ": " + number.text().toStdString() + " is too wide");
+    return number;
+}
+
+qint64 Store::insert(std::string_view name, const Row &row) {
+    const schema::Table &table = tableNamed(name);
+    Values values;
+    values.reserve(table.fields.size());
+    for (const schema::Field &field : table.fields) {
+        const int at = row.find(field.name);
+        values.push_back(fitted(field, at < 0 ? Value() : row.at(at)));
+    }
+    execute(QString("INSERT INTO %1 (%2) VALUES (%3)")
+                .arg(table.name, listOf(table.fields, "%1"), QString("?,").repeated(values.size()).chopped(1)),
+            values);
+    return sqlite3_last_insert_rowid(m_db);
+}
+
+void Store::update(std::string_view name, const Row &before, const Row &after) {
+    const schema::Table &table = tableNamed(name);
+    QStringList sets, tests{"id=?"};
+    Values newValues, oldValues{before["id"]};
+    for (const schema::Field &field : table.fields) {
+        const int at = after.find(field.name), old = before.find(field.name);
+        if (at < 0 || old < 0) continue;
+        const Value value = fitted(field, after.at(at));
+        if (value == before.at(old)) continue;
+        sets << QString("%1=?").arg(field.name);
+        tests << QString("%1=?").arg(field.name);
+        newValues.push_back(value);
+        oldValues.push_back(before.at(old));
+    }
+    if (sets.isEmpty()) return;
+    newValues.insert(newValues.end(), oldValues.begin(), oldValues.end());
+    if (execute(QString("UPDATE %1 SET %2 WHERE %3").arg(table.name, sets.join(','), tests.join(" AND ")), newValues) == 0)
+        throw StaleRecord();
+}
+
+void Store::remove(std::string_view name, const Row &row) {
+    if (execute(QString("DELETE FROM %1 WHERE id=?").arg(tableNamed(name).name), {row["id"]}) == 0) throw StaleRecord();
+}
+
+void Store::copyTo(const QString &file) { read("VACUUM INTO ?", {Value(file)}); }

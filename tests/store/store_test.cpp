@@ -1,0 +1,77 @@
+#include "store/store.h"
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+struct StoreTest : testing::Test {
+    QTemporaryDir folder;
+    Store store{folder.filePath("shop.db")};
+
+    Row goods(const char *code, int price) {
+        Row row = store.blank("goods");
+        row.set("goodno", code);
+        row.set("listprice", price);
+        return row;
+    }
+    void add(std::string_view table, const Row &row) { store.write([&] { store.insert(table, row); }); }
+};
+}
+
+TEST_F(StoreTest, KeepsEveryKindOfValue) {
+    Row row = goods("A01  ", 35);
+    row.set("goodna", "鳳梨酥禮盒");
+    row.set("listprice", Decimal::from(u"12.5"));
+    add("goods", row);
+    const Row read = store.find("goods", "goodno", "A01");
+    EXPECT_EQ(read["goodno"].text(), "A01");
+    EXPECT_EQ(read["listprice"].number().text(), "12.5");
+    EXPECT_EQ(store.readValue("SELECT sum(listprice) FROM goods").number().text(), "12.5");
+    EXPECT_EQ(store.readValue("SELECT count(*) FROM goods").integer(), 1);
+    EXPECT_EQ(store.readOne("SELECT goodno FROM goods WHERE listprice > ?", {Decimal(12)})["goodno"].text(), "A01");
+}
+
+TEST_F(StoreTest, RefusesAnUpdateThatAnotherStationWasFasterWith) {
+    add("goods", goods("A01", 10));
+    Store other(store.file());
+    const Row mine = store.find("goods", "goodno", "A01"), theirs = other.find("goods", "goodno", "A01");
+    Row changed = theirs;
+    changed.set("listprice", 12);
+    other.write([&] { other.update("goods", theirs, changed); });
+
+    Row late = mine;
+    late.set("listprice", 15);
+    EXPECT_THROW(store.write([&] { store.update("goods", mine, late); }), StaleRecord);
+    EXPECT_EQ(store.find("goods", "goodno", "A01")["listprice"].number(), Decimal(12));
+
+    Row otherField = mine;
+    otherField.set("goodna", "茶");
+    store.write([&] { store.update("goods", mine, otherField); });
+    EXPECT_EQ(store.find("goods", "goodno", "A01")["listprice"].number(), Decimal(12)) << "both changes stay";
+}
+
+TEST_F(StoreTest, UndoesAFailedWriteWhole) {
+    EXPECT_THROW(store.write([&] {
+        store.insert("goods", goods("A01", 10));
+        throw std::runtime_error("printer on fire");
+    }), std::runtime_error);
+    EXPECT_EQ(store.readValue("SELECT count(*) FROM goods").integer(), 0);
+    add("goods", goods("A02", 10));
+    EXPECT_EQ(store.readValue("SELECT count(*) FROM goods").integer(), 1);
+}
+
+TEST_F(StoreTest, RefusesASecondSaleWithTheSameNumber) {
+    Row sale = store.blank("outp");
+    sale.set("tradeno", "S00001");
+    add("outp", sale);
+    try {
+        add("outp", sale);
+        FAIL() << "stored twice";
+    } catch (const StoreError &error) { EXPECT_TRUE(error.duplicate()); }
+}
+
+TEST_F(StoreTest, SaysWhenANumberIsTooWide) {
+    Row row = goods("A01", 1);
+    row.set("listprice", Decimal(qint64(10000000000)));
+    EXPECT_THROW(add("goods", row), std::range_error);
+}
