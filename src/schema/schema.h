@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 /// Every table, field, index and view of the shop's data, as data.
@@ -27,16 +28,22 @@ struct Index {
     bool unique = false;
 };
 
+struct NameHash { std::size_t operator()(std::string_view name) const; };
+struct SameName { bool operator()(std::string_view a, std::string_view b) const; };
+/// By name, in any letter case.
+template<class Thing> using NameMap = std::unordered_map<std::string_view, Thing, NameHash, SameName>;
+
 struct Table {
     const char *database; ///< "ST", "CR" or "GA": names of the old three files, kept for maintenance and exchange
     const char *name;
     std::vector<Field> fields;
-    std::vector<Index> indexes;
+    std::vector<Index> indexes = {};
+    NameMap<int> places = {}; ///< of the fields; schema.cpp fills it
 
     const Field *field(std::string_view name) const;
 };
 
-/// A named selection of one table.
+/// A named selection of one table. Views named _v are edited: a header's, or the lines of the header :key.
 struct View {
     const char *name;
     const char *table;
