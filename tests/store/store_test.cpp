@@ -20,7 +20,7 @@ struct StoreTest : testing::Test {
 
 TEST_F(StoreTest, KeepsEveryKindOfValue) {
     Row row = goods("A01  ", 35);
-    row.set("goodna", "鳳梨酥禮盒");
+    row.set("goodname", "鳳梨酥禮盒");
     row.set("listprice", Decimal::from(u"12.5"));
     add("goods", row);
     const Row read = store.find("goods", "goodno", "A01");
@@ -45,7 +45,7 @@ TEST_F(StoreTest, RefusesAnUpdateThatAnotherStationWasFasterWith) {
     EXPECT_EQ(store.find("goods", "goodno", "A01")["listprice"].number(), Decimal(12));
 
     Row otherField = mine;
-    otherField.set("goodna", "茶");
+    otherField.set("goodname", "茶");
     store.write([&] { store.update("goods", mine, otherField); });
     EXPECT_EQ(store.find("goods", "goodno", "A01")["listprice"].number(), Decimal(12)) << "both changes stay";
 }
