@@ -1,0 +1,31 @@
+#pragma once
+#include "core/shop.h"
+#include <functional>
+#include <map>
+
+class QWidget;
+class WindowTable;
+
+/// What every window is given: the shop, the other windows by name, and the window that opens it.
+struct Desk {
+    Shop &shop;
+    const WindowTable &windows;
+    QWidget *parent = nullptr;
+
+    Desk under(QWidget *window) const { return {shop, windows, window}; }
+    /// Opens a window by its name and waits until it closes. Gives what it chose; nothing when it was cancelled.
+    std::optional<Value> open(const QString &name, const Values &arguments = {}) const;
+};
+
+/// All windows of the program by name. Each folder of windows adds its own; nobody includes another folder.
+class WindowTable {
+public:
+    /// Shows the window until it closes and gives its result.
+    using Show = std::function<std::optional<Value>(const Desk &, const Values &arguments)>;
+
+    void add(const QString &name, Show show);
+    const Show *find(const QString &name) const;
+
+private:
+    std::map<QString, Show> m_windows;
+};
