@@ -1,11 +1,12 @@
 #pragma once
 #include "base/decimal.h"
 #include <QString>
+#include <QStringList>
 #include <array>
 #include <map>
 #include <span>
 
-/// Every setting by its name. The list in settings_list.h gives each its place in the settings strings.
+/// Every setting by its name. The list in settings_list.h gives each its place and its legal values.
 enum class Setting {
 #define SETTING(name, string, position, width, kind) name,
 #include "core/settings_list.h"
@@ -14,29 +15,40 @@ enum class Setting {
 
 struct SettingPlace {
     const char *name;
-    char string;  ///< 'm' for the first string, '2' to '9', '0', 'a' to 'j'; '+' for a text with a place of its own
+    char string;  ///< 'm' for the first string, '2' to '9', '0', 'a' to 'j'; '+' for the settings with places of their own
     int position; ///< from 1
     int width;
-    enum Kind { Option, Number, Text } kind;
+    enum Kind {
+        Option, ///< characters as they stand: a switch ('1' = on), the number of a choice, a prefix
+        Mark,   ///< a switch that is on with '!'
+        Number,
+        Text
+    } kind;
 };
 
-/// All settings of an installation: the twenty strings and the named values, kept in one file.
+/// All settings of an installation: the twenty strings and the named values, kept in the file sysinit.ovl.
 /// A value changed here is in force at once and is stored by save().
 class Settings {
 public:
-    /// Reads the file. A missing file gives the defaults; a damaged one throws std::runtime_error.
+    /// Reads the file. A missing file gives the defaults; a damaged one throws std::runtime_error and is left alone.
     explicit Settings(const QString &folder);
 
     /// Trimmed. A Text that was never filled in holds only zeros and reads as empty.
     QString text(Setting setting) const;
-    /// As it stands, blanks included.
+    /// As it stands, blanks and zeros included.
     QString raw(Setting setting) const;
-    bool on(Setting setting) const { return is(setting, '1'); }
+    bool on(Setting setting) const { return is(setting, place(setting).kind == SettingPlace::Mark ? '!' : '1'); }
     bool is(Setting setting, char option) const;
+    /// 0 where the text is no number.
     int number(Setting setting) const;
     Decimal decimal(Setting setting) const;
+
+    /// Cut to the width of the setting, counted as the shop counts: a Chinese character is two wide.
     void set(Setting setting, const QString &value);
-    void set(Setting setting, bool on) { set(setting, QString(on ? "1" : "0")); }
+    void set(Setting setting, const char *value) { set(setting, QString::fromUtf8(value)); }
+    void set(Setting setting, char option) { set(setting, QString(QLatin1Char(option))); }
+    void set(Setting setting, int value) { set(setting, QString::number(value)); }
+    void set(Setting setting, bool on) { set(setting, !on ? '0' : place(setting).kind == SettingPlace::Mark ? '!' : '1'); }
 
     /// Values beside the settings strings: "title", "address", "bkdisk", "cpyaeskey" ...
     QString named(const QString &name) const;
@@ -52,11 +64,12 @@ public:
 
     static std::span<const SettingPlace> places();
     static const SettingPlace &place(Setting setting) { return places()[size_t(setting)]; }
+    /// nullptr for an unknown name.
     static const SettingPlace *find(std::string_view name);
 
 private:
     QString mark(char string, int position, int length) const;
     QString m_folder;
     std::map<char, QString> m_strings;
-    std::map<QString, QString> m_named; ///< also the texts with places of their own
+    std::map<QString, QString> m_named;
 };
