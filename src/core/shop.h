@@ -7,7 +7,7 @@
 #include <QDir>
 
 class ChangeLog;
-class Devices;
+struct Devices;
 
 /// All that the parts of the program share, made once in main and handed down.
 struct Shop {

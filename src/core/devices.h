@@ -1,0 +1,60 @@
+#pragma once
+#include <QByteArray>
+#include <QString>
+#include <functional>
+#include <memory>
+#include <stdexcept>
+
+class QPrinter;
+
+/// A device that is missing, switched off or doesn't answer, in words for its user.
+class DeviceError : public std::runtime_error {
+public:
+    explicit DeviceError(const QString &text) : std::runtime_error(text.toStdString()) {}
+    QString text() const { return QString::fromUtf8(what()); }
+};
+
+/// How the two ends of a serial line talk.
+struct LineSettings {
+    int baud = 9600;
+    int dataBits = 8;
+    char parity = 'N'; ///< N none, E even, O odd
+    int stopBits = 1;
+    bool handshake = false; ///< RTS/CTS
+};
+
+/// An open line to a device. Closed when it goes out of scope.
+class BytePort {
+public:
+    virtual ~BytePort() = default;
+    /// Returns when the bytes are on their way. Throws DeviceError.
+    virtual void write(const QByteArray &bytes) = 0;
+    /// What has arrived, after waiting this long for the first byte.
+    virtual QByteArray read(int milliseconds) = 0;
+};
+
+/// What the program reaches the outside world with. A test hands in its own functions.
+/// All of them throw DeviceError; a printer name is that of a queue, "" the default printer,
+/// or "file:FOLDER" for files in that folder.
+struct Devices {
+    /// Ports are numbered as in the settings, from 1. May be called from any thread.
+    std::function<std::unique_ptr<BytePort>(int port, const LineSettings &line)> openPort;
+    /// Bytes for the printer itself, unchanged by any driver.
+    std::function<void(const QString &printer, const QByteArray &bytes)> printRaw;
+    /// A printer to paint pages on, at its own resolution.
+    std::function<std::unique_ptr<QPrinter>(const QString &printer, const QString &title)> openPrinter;
+    std::function<void()> beep;
+
+    bool displayFailed = false; ///< the customer display stays dark until the program starts again
+};
+
+/// What came of a paper or a drawer. A failure is told to the user; it never stops a sale.
+struct DeviceResult {
+    enum State { Done, NotWanted, Failed } state = Done;
+    QString problem;
+
+    static DeviceResult notWanted() { return {NotWanted, {}}; }
+    static DeviceResult failed(const QString &problem) { return {Failed, problem}; }
+    bool ok() const { return state != Failed; }
+};
+using PrintResult = DeviceResult;

@@ -1,0 +1,5 @@
+#pragma once
+#include "core/devices.h"
+
+/// The serial ports, printers and loudspeaker of this machine.
+Devices realDevices();
