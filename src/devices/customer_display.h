@@ -1,0 +1,36 @@
+#pragma once
+#include "devices/display_text.h"
+#include <QThreadPool>
+#include <atomic>
+
+class BytePort;
+struct Shop;
+
+/// The pole display of a till, for as long as its sales screen is open. Bytes travel on a thread of their
+/// own, because a display takes a tenth of a second for its text and a scan must not wait for that.
+/// A display that fails stays dark until the program starts again; the sale goes on.
+class CustomerDisplay {
+public:
+    explicit CustomerDisplay(Shop &shop);
+    ~CustomerDisplay();
+
+    void idle();
+    void line(const DisplayLine &line, Decimal total);
+    void due(Decimal total);
+    void paid(Decimal due, Decimal paid);
+    void change(Decimal change);
+
+    /// The change window belongs to the LED display only.
+    bool hasChangeWindow();
+    /// Returns when everything is sent.
+    void wait() { m_thread.waitForDone(); }
+
+private:
+    DisplayFormat format();
+    void show(const DisplayFormat &format, const DisplayText &text);
+
+    Shop &m_shop;
+    QThreadPool m_thread;             ///< one thread, which owns the port
+    std::unique_ptr<BytePort> m_port; ///< the LED's stays open, because closing it clears the number
+    std::atomic<bool> m_failed = false;
+};
