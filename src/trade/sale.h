@@ -1,0 +1,111 @@
+#pragma once
+#include "trade/sale_line.h"
+#include <QObject>
+#include <array>
+#include <functional>
+
+/// As the header stores it (taxmark).
+enum class TaxKind {
+    Added = 1,    ///< 三聯: the tax comes on top
+    Included = 2, ///< 二聯: the prices hold it
+    Zero = 3      ///< 零稅
+};
+
+/// The ways to pay. Each amount has its own field of the header.
+enum class Tender { Cash, Discount, Voucher, PrepaidCard, Card, Account, Other1, Other2, Other3 };
+constexpr std::array tenderFields{"cashpay", "discount", "billpay", "pcardpay", "crdpay",
+                                  "debtamt", "othpay1",  "othpay2", "othpay3"};
+
+/// What the customer's displays show after a change of the lines.
+struct SaleNews {
+    enum Headline { Blank, Line, LineAndRemark };
+    int line = -1;             ///< for the pole display; -1: no line, only the total
+    Headline headline = Blank; ///< of the second screen
+};
+
+/// The open sale: a row of outp, its lines, and totals that are always right.
+///
+/// It stands in memory only, until the save stores its rows. Whoever shows something of it listens to its
+/// signals. Several changes that belong together go into one change(), so that everybody hears of them once.
+class Sale : public QObject {
+    Q_OBJECT
+public:
+    /// `header` is a row of outp, `blankLine` an empty row of opitem.
+    Sale(Row header, Row blankLine, SaleRules rules);
+
+    /// The next sale, or a recalled one: this header, no lines yet.
+    void start(Row header, SaleRules rules);
+
+    const SaleRules &rules() const { return m_rules; }
+
+    // Header
+    const Row &header() const { return m_header; }
+    const Value &operator[](std::string_view field) const { return m_header[field]; }
+    void set(std::string_view field, Value value);
+
+    QString customer() const { return m_header["ctmno"].text(); }
+    TaxKind taxKind() const { return TaxKind(m_header["taxmark"].integer()); }
+    void setTaxKind(TaxKind kind) { set("taxmark", int(kind)); }
+    Decimal taxRate() const { return m_header["taxrate"].number(); } ///< percent
+    /// The invoice of a tax-included sale lists net amount and tax. Lives as long as the sale.
+    bool listsTax() const { return m_listsTax; }
+    void setListsTax(bool on) {
+        m_listsTax = on;
+        emit headerChanged();
+    }
+
+    Decimal tender(Tender tender) const { return m_header[tenderFields[size_t(tender)]].number(); }
+    void setTender(Tender tender, Decimal amount) { set(tenderFields[size_t(tender)], amount); }
+    Decimal tendered() const; ///< all tenders together, change not taken off
+
+    // Totals
+    int lineCount() const { return int(m_lines.size()); }
+    Decimal quantity() const { return m_sums.quantity.rounded(m_rules.quantityDecimals); }
+    Decimal amount() const { return m_header["amount"].number(); } ///< the lines, before added tax
+    Decimal tax() const { return m_header["tax"].number(); }       ///< added tax
+    Decimal total() const { return m_header["tamount"].number(); }
+
+    // Lines, in the order of entry
+    const std::vector<SaleLine> &lines() const { return m_lines; }
+    const SaleLine &line(int at) const { return m_lines.at(size_t(at)); }
+    int lineWithNumber(int number) const; ///< its place; -1 when there is none
+    int lineWithKey(int key) const;
+    /// The line that the change, gift, delete and discount keys act on; -1 without lines.
+    int current() const { return m_current; }
+    void select(int at);
+
+    /// One unit of these goods at price 0, to be filled and appended.
+    SaleLine newLine(const QString &code, LineGoods goods) const;
+    /// Adds the line at the end, gives it its key and number, and makes it the current one. Gives its place.
+    int append(SaleLine line);
+    /// Uses up a key for lines that are made elsewhere.
+    int takeKey();
+    void edit(int at, const std::function<void(SaleLine &)> &change);
+    void remove(int at);
+    void renumber(); ///< 1, 2, 3 ... in the present order
+
+    /// Changes that belong together. `news` is what the last one of them told with show().
+    void change(const std::function<void()> &steps);
+    /// What the customer's displays show once the present change is through.
+    void show(int line, SaleNews::Headline headline) { m_news = {line, headline}; }
+
+signals:
+    /// Lines or totals are different. Lines are only ever added at the end.
+    void changed(const SaleNews &news);
+    void headerChanged();
+    void selected(int line);
+
+private:
+    void count(const SaleLine &line, int sign);
+    void total();
+
+    SaleRules m_rules;
+    Row m_header, m_blankLine;
+    std::vector<SaleLine> m_lines;
+    SaleSums m_sums;
+    int m_current = -1;
+    bool m_listsTax = false;
+    int m_depth = 0;
+    bool m_dirty = false;
+    SaleNews m_news;
+};

@@ -1,0 +1,69 @@
+#pragma once
+#include "store/row.h"
+
+/// How a sale counts: decimals and the rule of its tax. Read from the settings when a sale starts.
+struct SaleRules {
+    int quantityDecimals = 0, priceDecimals = 0, amountDecimals = 0;
+    bool taxPerItem = false;  ///< the tax follows the marks of each goods, not the whole amount
+    bool eInvoice = false;    ///< the sale gets the amounts and tax classes of an e-invoice
+    int netPriceDecimals = 0; ///< of prices worked back from a tax-included price
+};
+
+/// What lines add to the totals of a sale.
+struct SaleSums {
+    Decimal quantity, amount;
+    Decimal taxable; ///< taxable base, without zero-rated goods
+    Decimal zeroRated;
+};
+
+/// What a sale keeps of a line's goods record. A code without a record counts as taxable, without levy.
+struct LineGoods {
+    QString name, unit;
+    bool taxFree = false, zeroRated = false;
+    Decimal levy;             ///< special levy in one unit's price
+    bool levyUntaxed = false; ///< the levy is no part of the taxable base
+    Decimal stockUnits = 1;   ///< in one unit of the goods
+
+    LineGoods() = default;
+    explicit LineGoods(const Row &goods); ///< an empty row gives the defaults
+};
+
+/// Kinds of line (okind) that rules look at. The cashier may type any other text.
+namespace kind {
+inline const QString gift = QStringLiteral("贈品");
+inline const QString discount = QStringLiteral("折"); ///< also with the allowance behind it: 折15
+inline const QString attached = QStringLiteral("附"); ///< belongs to the line whose goods code is in prodno
+}
+
+/// One line of a sale: a whole row of opitem under readable names, and its goods.
+class SaleLine {
+public:
+    SaleLine() = default;
+    explicit SaleLine(Row row, LineGoods goods = {}) : goods(std::move(goods)), m_row(std::move(row)) {}
+
+    LineGoods goods;
+
+    const Row &row() const { return m_row; }
+    const Value &operator[](std::string_view field) const { return m_row[field]; }
+    void set(std::string_view field, Value value) { m_row.set(field, std::move(value)); }
+
+    int key() const { return int(m_row["pkno"].integer()); } ///< never changes, never used again in the sale
+    int number() const { return int(m_row["line_no"].integer()); } ///< as the cashier counts them
+    QString code() const { return m_row["goodno"].text(); }
+    Decimal quantity() const { return m_row["tradeqty"].number(); }
+    Decimal price() const { return m_row["saleprice"].number(); }
+    QString remark() const { return m_row["rem"].text(); }
+    QString kindText() const { return m_row["okind"].text(); }
+    bool isGift() const { return kindText() == kind::gift; }
+    bool isAttached() const { return kindText() == kind::attached; }
+    /// Quantity times price, in whole amounts of the shop.
+    Decimal amount(const SaleRules &rules) const;
+    SaleSums sums(const SaleRules &rules) const;
+
+    /// Also brings the quantity in stock units along.
+    void setQuantity(Decimal quantity);
+    void setPrice(Decimal price) { set("saleprice", price); }
+
+private:
+    Row m_row;
+};
