@@ -101,10 +101,10 @@ QString sqlType(const schema::Field &field) {
 }
 
 /// Changes whenever a table, field or index is added, so that a start needn't compare them all.
-int versionOfSchema() {
+int versionOf(std::span<const schema::Table> tables) {
     quint32 hash = 1;
     const auto add = [&](const char *text) { hash = qHash(QByteArrayView(text), hash); };
-    for (const schema::Table &table : schema::tables()) {
+    for (const schema::Table &table : tables) {
         add(table.name);
         for (const schema::Field &field : table.fields) add(field.name);
         for (const schema::Index &index : table.indexes) add(index.columns);
@@ -113,7 +113,7 @@ int versionOfSchema() {
 }
 }
 
-Store::Store(const QString &file) : m_file(file) {
+Store::Store(const QString &file, std::span<const schema::Table> tables) : m_file(file), m_tables(tables) {
     if (int code = sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr)) {
         const QString reason = QString::fromUtf8(sqlite3_errmsg(m_db));
         sqlite3_close(m_db);
@@ -142,9 +142,10 @@ Store::~Store() {
 }
 
 void Store::build() {
-    if (readValue("PRAGMA user_version").integer() == versionOfSchema()) return;
+    const int version = versionOf(m_tables);
+    if (readValue("PRAGMA user_version").integer() == version) return;
     write([&] {
-        for (const schema::Table &table : schema::tables()) {
+        for (const schema::Table &table : m_tables) {
             const Rows present = read(QString("PRAGMA table_info(%1)").arg(table.name));
             if (present.empty()) {
                 QStringList columns{"id INTEGER PRIMARY KEY AUTOINCREMENT"};
@@ -160,7 +161,7 @@ void Store::build() {
                 execute(QString("CREATE %1 INDEX IF NOT EXISTS %2_%3 ON %2 (%4)")
                             .arg(index.unique ? "UNIQUE" : "", table.name, index.name, index.columns));
         }
-        execute(QString("PRAGMA user_version=%1").arg(versionOfSchema()));
+        execute(QString("PRAGMA user_version=%1").arg(version));
     });
     m_statements.clear();
 }
@@ -293,8 +294,9 @@ Value Store::fitted(const schema::Field &field, const Value &value) {
     return number;
 }
 
-qint64 Store::insert(std::string_view name, const Row &row) {
-    const schema::Table &table = tableNamed(name);
+qint64 Store::insert(std::string_view table, const Row &row) { return insert(tableNamed(table), row); }
+
+qint64 Store::insert(const schema::Table &table, const Row &row) {
     Values values;
     values.reserve(table.fields.size());
     for (const schema::Field &field : table.fields) {

@@ -34,7 +34,7 @@ using Values = std::vector<Value>;
 class Store {
 public:
     /// Opens the file and makes it, with all its tables, when it doesn't exist.
-    explicit Store(const QString &file);
+    explicit Store(const QString &file, std::span<const schema::Table> tables = schema::tables());
     ~Store();
     Store(const Store &) = delete;
 
@@ -63,6 +63,7 @@ public:
     Row find(std::string_view table, std::string_view key, const Value &value);
     /// Stores the fields that the table has; gives the record number. Texts are cut to their width.
     qint64 insert(std::string_view table, const Row &row);
+    qint64 insert(const schema::Table &table, const Row &row);
     /// Writes the fields that differ. Throws StaleRecord when one of them, or the record, changed meanwhile.
     void update(std::string_view table, const Row &before, const Row &after);
     void remove(std::string_view table, const Row &row);
@@ -82,6 +83,7 @@ private:
     void bind(Statement &statement, const Values &values);
 
     QString m_file;
+    std::span<const schema::Table> m_tables;
     sqlite3 *m_db = nullptr;
     int m_depth = 0;
     std::map<QString, std::unique_ptr<Statement>> m_statements;
