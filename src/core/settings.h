@@ -5,6 +5,7 @@
 #include <array>
 #include <map>
 #include <span>
+#include <string_view>
 
 /// Every setting by its name. The list in settings_list.h gives each its place and its legal values.
 enum class Setting {
@@ -15,7 +16,8 @@ enum class Setting {
 
 struct SettingPlace {
     const char *name;
-    char string;  ///< 'm' for the first string, '2' to '9', '0', 'a' to 'j'; '+' for the settings with places of their own
+    char string;  ///< 'm' for the first string, '2' to '9', '0', 'a' to 'j'; '+' for the settings with places
+                  ///< of their own
     int position; ///< from 1
     int width;
     enum Kind {
@@ -30,14 +32,17 @@ struct SettingPlace {
 /// A value changed here is in force at once and is stored by save().
 class Settings {
 public:
-    /// Reads the file. A missing file gives the defaults; a damaged one throws std::runtime_error and is left alone.
+    /// Reads the file. A missing file gives the defaults; a damaged one throws std::runtime_error and is left
+    /// alone.
     explicit Settings(const QString &folder);
 
     /// Trimmed. A Text that was never filled in holds only zeros and reads as empty.
     QString text(Setting setting) const;
     /// As it stands, blanks and zeros included.
     QString raw(Setting setting) const;
-    bool on(Setting setting) const { return is(setting, place(setting).kind == SettingPlace::Mark ? '!' : '1'); }
+    bool on(Setting setting) const {
+        return is(setting, place(setting).kind == SettingPlace::Mark ? '!' : '1');
+    }
     bool is(Setting setting, char option) const;
     /// 0 where the text is no number.
     int number(Setting setting) const;
@@ -48,7 +53,9 @@ public:
     void set(Setting setting, const char *value) { set(setting, QString::fromUtf8(value)); }
     void set(Setting setting, char option) { set(setting, QString(QLatin1Char(option))); }
     void set(Setting setting, int value) { set(setting, QString::number(value)); }
-    void set(Setting setting, bool on) { set(setting, !on ? '0' : place(setting).kind == SettingPlace::Mark ? '!' : '1'); }
+    void set(Setting setting, bool on) {
+        set(setting, !on ? '0' : place(setting).kind == SettingPlace::Mark ? '!' : '1');
+    }
 
     /// Values beside the settings strings: "title", "address", "bkdisk", "cpyaeskey" ...
     QString named(const QString &name) const;
@@ -59,6 +66,9 @@ public:
     QString get2mark(int position, int length) const { return mark('2', position, length); }
     QString getNmark(char string, int position, int length) const { return mark(string, position, length); }
 
+    /// Secrets of the file that the key beside it doesn't open. They read as empty and stay in the file.
+    QStringList lockedSecrets() const;
+
     /// Writes a new file and renames it over the old one. Throws std::runtime_error when that fails.
     void save();
 
@@ -68,8 +78,15 @@ public:
     static const SettingPlace *find(std::string_view name);
 
 private:
+    static constexpr int stringCount = 21;
     QString mark(char string, int position, int length) const;
+    QStringView view(Setting setting) const;
+    void read(const QByteArray &file);
+    QString secretText(const QString &name) const;
+    void setSecretText(const QString &name, const QString &value);
+
     QString m_folder;
-    std::map<char, QString> m_strings;
+    std::array<QString, stringCount> m_strings; ///< one character for each position
     std::map<QString, QString> m_named;
+    std::map<QString, QString> m_locked; ///< as they stand in the file
 };
