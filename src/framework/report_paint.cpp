@@ -42,6 +42,11 @@ QStringList brokenLines(QString text, const QFont &font, double width) {
     return lines;
 }
 
+/// The first line stands as high as the single lines beside it.
+double aboveFirstLine(const ReportItem &item, double line) {
+    return item.place.height() < 2 * line ? qMax(0.0, (item.place.height() - line) / 2) : 0;
+}
+
 bool isNumber(const QString &text) {
     return std::ranges::all_of(text,
                                [](QChar c) { return c.isDigit() || QStringView(u",.-+$% ").contains(c); });
@@ -67,16 +72,21 @@ void drawLine(QPainter &painter, const QRectF &box, Qt::Alignment align, const Q
 }
 }
 
+/// What its wrapped texts need beyond their boxes, at most to the end of an empty page: a label stays as it
+/// is.
 double Report::growth(const ReportBand &band, int row) const {
     double most = 0;
     for (const ReportItem &item : band.items) {
         if (!item.wrap) continue;
         const QFont font = fontFor(m_layout, item);
+        const double line = QFontMetricsF(font).height() / unit;
         const QString text = fill(item.text, {&band, {}, row}, 0);
         const auto lines = brokenLines(text, font, item.place.width() * unit).size();
-        most = qMax(most, double(lines) * QFontMetricsF(font).height() / unit - item.place.height());
+        most = qMax(most, double(lines) * line + 2 * aboveFirstLine(item, line) - item.place.height());
     }
-    return most;
+    const double header = &band == &m_layout.pageHeader ? 0 : m_layout.pageHeader.height;
+    const double room = m_bottom - m_layout.margins.top() - header - band.height;
+    return m_layout.across > 1 ? 0 : qBound(0.0, most, qMax(room, 0.0));
 }
 
 /// In a band that has grown, what stands below its wrapped texts moves down, and frames around them grow.
@@ -151,10 +161,13 @@ void Report::paintText(QPainter &painter, const ReportItem &item, const QRectF &
     painter.setPen(Qt::black);
     if (!item.wrap) return drawLine(painter, box, item.align, text);
     const double height = QFontMetricsF(painter.font()).height();
-    const QStringList lines = brokenLines(text, painter.font(), box.width());
-    double y = box.top();
-    if (lines.size() == 1 && item.place.height() < 2 * height / unit)
-        y += (item.place.height() * unit - height) / 2;
+    QStringList lines = brokenLines(text, painter.font(), box.width());
+    double y = box.top() + aboveFirstLine(item, height / unit) * unit;
+    const int fitting = qMax(1, int((box.bottom() - y) / height + 0.1));
+    if (lines.size() > fitting) {
+        lines.resize(fitting);
+        lines.last() += QStringLiteral("…");
+    }
     for (const QString &line : lines) {
         drawLine(painter, {box.left(), y, box.width(), height}, item.align, line);
         y += height;
