@@ -1,5 +1,13 @@
 #pragma once
 #include <QString>
+#include <stdexcept>
+
+/// A rule of the shop says no. The text is for the user, as msgbox takes it.
+class Refusal : public std::runtime_error {
+public:
+    explicit Refusal(const QString &text) : std::runtime_error(text.toStdString()) {}
+    QString text() const { return QString::fromUtf8(what()); }
+};
 
 /// Answers of a message, with the numbers that scripts know.
 enum class Answer { None = 0, Ok = 1, Cancel = 2, Abort = 3, Retry = 4, Ignore = 5, Yes = 6, No = 7 };

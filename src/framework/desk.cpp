@@ -1,5 +1,5 @@
 #include "framework/desk.h"
-#include "framework/text.h"
+#include "base/text.h"
 
 std::optional<Value> Desk::open(const QString &name, const Values &arguments) const {
     if (const auto *show = windows.find(name)) return (*show)(*this, arguments);
