@@ -1,0 +1,37 @@
+#pragma once
+#include <QDate>
+#include <QString>
+#include <stdexcept>
+
+class Settings;
+class Store;
+
+/// The documents that the system can number by itself.
+enum class Document { Sale, Purchase, Stocktake, PointAdjustment, Prepayment, InvoiceBook, Call };
+
+/// No number is left in this series; what() tells the user.
+class SeriesFull : public std::runtime_error {
+public:
+    SeriesFull() : std::runtime_error("單號已用完，請變更單號的設定") {}
+};
+
+/// True when the settings leave the number to the user. The functions below then give an empty text.
+bool numberIsTyped(const Settings &settings, Document document);
+/// The number to show while the document is written. Another station may take it first.
+QString peekNumber(Store &store, const Settings &settings, Document document, QDate date);
+/// A number of the document's own: higher than the counter and than every stored document of the same form.
+/// Inside the document's write() a failed save gives the number back.
+QString takeNumber(Store &store, const Settings &settings, Document document, QDate date);
+
+/// The series behind them. After the last digits they go on with letters: A00, 99 ... A0, A1 ... ZZ.
+enum class Draw { Peek, Take };
+/// One character and five digits: A00042.
+QString getbotno(Store &store, Document document, const QString &prefix, Draw draw);
+/// Two characters and seven digits.
+QString getbotnom(Store &store, Document document, const QString &prefix, Draw draw);
+/// A series for each period, a day or a month: prefix, period and `digits` digits.
+QString getbotn(Store &store, Document document, const QString &prefix, const QString &period, int digits,
+                Draw draw);
+
+/// Takes the next queue call number.
+int getusesno(Store &store);
