@@ -10,6 +10,7 @@ CustomerDisplay::CustomerDisplay(Shop &shop) : m_shop(shop) {
 CustomerDisplay::~CustomerDisplay() {
     m_thread.start([this] { m_port.reset(); });
     m_thread.waitForDone();
+    noteFailure();
 }
 
 void CustomerDisplay::idle() {
@@ -39,8 +40,12 @@ void CustomerDisplay::change(Decimal change) {
 
 bool CustomerDisplay::hasChangeWindow() { return format().model == DisplayModel::Led; }
 
-DisplayFormat CustomerDisplay::format() {
+void CustomerDisplay::noteFailure() {
     if (m_failed) m_shop.devices.displayFailed = true;
+}
+
+DisplayFormat CustomerDisplay::format() {
+    noteFailure();
     if (m_shop.devices.displayFailed) return {};
     return DisplayFormat::from(m_shop.settings);
 }

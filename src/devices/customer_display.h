@@ -26,11 +26,12 @@ public:
     void wait() { m_thread.waitForDone(); }
 
 private:
+    void noteFailure();
     DisplayFormat format();
     void show(const DisplayFormat &format, const DisplayText &text);
 
     Shop &m_shop;
     QThreadPool m_thread;             ///< one thread, which owns the port
-    std::unique_ptr<BytePort> m_port; ///< the LED's stays open, because closing it clears the number
+    std::unique_ptr<BytePort> m_port; ///< held by the LED display only
     std::atomic<bool> m_failed = false;
 };

@@ -16,7 +16,9 @@ QString labelled(const QString &caption, const QString &number, int width) {
 
 QString wideRows(const QStringList &rows) {
     QString text;
-    for (const QString &row : rows) text += big5::padded(displayText::wide(row), wideRow);
+    for (const QString &row : rows)
+        text += row.isEmpty() ? QString(wideRow, u' ')
+                              : displayText::wide(row).leftJustified(wideCharacters, u'\u3000', true);
     return text;
 }
 

@@ -3,11 +3,64 @@
 #include "devices/serial_port.h"
 #include <QApplication>
 #include <QPrinter>
+#include <condition_variable>
+#include <mutex>
+#include <set>
+
+namespace {
+/// Display, drawer and printer may hang on one port: each waits for the others to finish.
+class PortsInUse {
+public:
+    void take(int port) {
+        std::unique_lock lock(m_mutex);
+        if (!m_changed.wait_for(lock, std::chrono::milliseconds(500),
+                                [&] { return !m_ports.contains(port); }))
+            throw DeviceError(QStringLiteral("連接埠 %1 正由另一項設備使用").arg(port));
+        m_ports.insert(port);
+    }
+    void release(int port) {
+        std::lock_guard lock(m_mutex);
+        m_ports.erase(port);
+        m_changed.notify_all();
+    }
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    std::set<int> m_ports;
+};
+
+class SharedPort : public BytePort {
+public:
+    SharedPort(std::shared_ptr<PortsInUse> ports, int number, const LineSettings &line)
+        : m_ports(std::move(ports))
+        , m_number(number) {
+        m_ports->take(number);
+        try {
+            m_port = openSerialPort(serialPortName(number), line);
+        } catch (...) {
+            m_ports->release(number);
+            throw;
+        }
+    }
+    ~SharedPort() override {
+        m_port.reset();
+        m_ports->release(m_number);
+    }
+    void write(const QByteArray &bytes) override { m_port->write(bytes); }
+    QByteArray read(int milliseconds) override { return m_port->read(milliseconds); }
+
+private:
+    std::shared_ptr<PortsInUse> m_ports;
+    int m_number;
+    std::unique_ptr<BytePort> m_port;
+};
+}
 
 Devices realDevices() {
     Devices devices;
-    devices.openPort = [](int port, const LineSettings &line) {
-        return openSerialPort(serialPortName(port), line);
+    devices.openPort = [ports = std::make_shared<PortsInUse>()](int port, const LineSettings &line) {
+        return std::make_unique<SharedPort>(ports, port, line);
     };
     devices.printRaw = printRaw;
     devices.openPrinter = openPrinter;

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/changelog.h"
-#include "core/devices.h"
+#include "support/testdevices.h"
 #include "core/shop.h"
 #include <QTemporaryDir>
 #include <deque>
@@ -42,7 +42,7 @@ struct TestShopParts {
     TestMessages messages;
     TestClock clock;
     ChangeLog log{temporary.path(), settings, session, clock};
-    Devices devices;
+    TestDevices devices;
 
     static QString made(const QString &folder) {
         QDir().mkpath(folder);

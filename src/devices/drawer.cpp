@@ -1,0 +1,48 @@
+#include "devices/drawer.h"
+#include "core/shop.h"
+
+namespace {
+const QByteArray standardPulse("\x1Bp\0\x32\xFA", 5);
+const QByteArray ownPulse("\x1Bp0 \x32\xFA", 6);
+
+DeviceResult throughPrinter(Shop &shop, Setting printer, const QByteArray &pulse) {
+    const QString name = shop.settings.text(printer);
+    if (name.isEmpty()) return DeviceResult::notWanted();
+    shop.devices.printRaw(name, pulse);
+    return {};
+}
+
+DeviceResult throughPort(Shop &shop) {
+    const int port = std::max(shop.settings.number(Setting::drawer_port), 1);
+    shop.devices.openPort(port, {})->write(ownPulse);
+    return {};
+}
+
+DeviceResult open(Shop &shop, DrawerFor caller) {
+    const Settings &settings = shop.settings;
+    if (!settings.on(Setting::drawer_enabled)) return DeviceResult::notWanted();
+    if (caller == DrawerFor::Button && settings.on(Setting::einv_print_format) &&
+        settings.on(Setting::drawer_on_einv_printer)) {
+        const bool standard = settings.is(Setting::einv_printer_model, '0');
+        return throughPrinter(shop, Setting::einv_printer, standard ? standardPulse : ownPulse);
+    }
+    if (!settings.is(Setting::drawer_via_printer, '0')) {
+        if (!settings.on(Setting::prt_receipt1_enabled)) return DeviceResult::notWanted();
+        return throughPrinter(shop, Setting::prt_receipt1_name, ownPulse);
+    }
+    if (caller != DrawerFor::Prepayment && settings.is(Setting::inv_printer_model, '2')) {
+        if (!settings.on(Setting::inv_printer_two_part)) return DeviceResult::notWanted();
+        return DeviceResult::failed(
+            QStringLiteral("TP-7688 發票機的錢櫃在此無法使用,請將錢櫃接到連接埠或結帳單印表機"));
+    }
+    return throughPort(shop);
+}
+}
+
+DeviceResult openDrawer(Shop &shop, DrawerFor caller) {
+    try {
+        return open(shop, caller);
+    } catch (const DeviceError &error) {
+        return DeviceResult::failed(QStringLiteral("錢櫃無法開啟:") + error.text());
+    }
+}
