@@ -91,6 +91,7 @@ std::runtime_error problem(const QString &what, const QString &path, const QStri
 }
 }
 
+std::span<const Setting> Settings::secrets() { return secretSettings; }
 std::span<const SettingPlace> Settings::places() { return table; }
 
 const SettingPlace *Settings::find(std::string_view name) {

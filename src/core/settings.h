@@ -72,6 +72,9 @@ public:
     /// Writes a new file and renames it over the old one. Throws std::runtime_error when that fails.
     void save();
 
+    /// Passwords among the settings: never shown, never logged, encrypted in the file.
+    static std::span<const Setting> secrets();
+
     static std::span<const SettingPlace> places();
     static const SettingPlace &place(Setting setting) { return places()[size_t(setting)]; }
     /// nullptr for an unknown name.

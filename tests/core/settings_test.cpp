@@ -1,4 +1,6 @@
 #include "core/settings.h"
+#include "core/settings_check.h"
+#include "support/testshop.h"
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -117,4 +119,16 @@ TEST_F(SettingsTest, SecretsAreUnreadableInTheFileAndNeedTheKey) {
     QFile::remove(key);
     ASSERT_TRUE(QFile::rename(key + ".away", key));
     EXPECT_EQ(load().text(Setting::sms_password), "Geheim#2");
+}
+
+TEST_F(SettingsTest, TheCheckNamesWhatChangedButNoPassword) {
+    TestMessages messages;
+    Settings settings = load();
+    SettingsCheck check;
+    check.note(settings);
+    EXPECT_EQ(check.compare(settings, messages), "");
+    settings.set(Setting::ui_english, '1');
+    EXPECT_EQ(check.compare(settings, messages), "<參0>  97:0/1,");
+    settings.set(Setting::sms_password, "xyz");
+    EXPECT_TRUE(check.compare(settings, messages).startsWith("<參5>  73:*/*,"));
 }

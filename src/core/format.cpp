@@ -1,0 +1,114 @@
+#include "core/format.h"
+#include "core/settings.h"
+#include <QStringList>
+
+namespace {
+constexpr int firstRepublicYear = 1911; ///< year 1 is 1912
+
+enum Part { Year, Month, Day };
+struct Form {
+    std::array<Part, 3> order;
+    char separator;
+};
+
+Form formOf(const Settings &settings) {
+    if (settings.is(Setting::date_format, '1')) return {{Month, Day, Year}, '/'};
+    if (settings.is(Setting::date_format, '2')) return {{Year, Month, Day}, '/'};
+    if (settings.is(Setting::date_format, '3')) return {{Day, Month, Year}, '/'};
+    return {{Year, Month, Day}, '.'};
+}
+
+QString twoDigits(int number) { return QString::number(number).rightJustified(2, u'0'); }
+
+/// Year, month and day of a text, in the order of the form. Digits without separators are cut by their
+/// places.
+QStringList piecesOf(QStringView typed, const Form &form) {
+    QStringList pieces{QString()};
+    for (QChar c : typed) {
+        if (c >= u'0' && c <= u'9')
+            pieces.last() += c;
+        else if (QStringView(u"./- ").contains(c))
+            pieces += QString();
+        else
+            return {};
+    }
+    if (pieces.size() != 1) return pieces;
+    const QString digits = pieces.takeFirst();
+    qsizetype at = 0;
+    for (Part part : form.order) {
+        const qsizetype size = part == Year ? digits.size() - 4 : 2;
+        pieces += digits.mid(at, qMax(size, 0));
+        at += size;
+    }
+    return pieces;
+}
+
+/// Years are short (25) or whole (2025); those of the Republic have up to three digits, or a leading zero.
+int fullYear(int year, bool republic) {
+    if (republic && year < 1000) return year + firstRepublicYear;
+    return year < 100 ? year + 2000 : year;
+}
+}
+
+bool usesRepublicYears(const Settings &settings) { return formOf(settings).separator == '.'; }
+
+QString dateText(const Settings &settings, QDate date) {
+    if (!date.isValid()) return {};
+    const Form form = formOf(settings);
+    QString text;
+    for (Part part : form.order) {
+        if (!text.isEmpty()) text += QLatin1Char(form.separator);
+        if (part == Year)
+            text += QString::number(date.year() - (form.separator == '.' ? firstRepublicYear : 0));
+        else
+            text += twoDigits(part == Month ? date.month() : date.day());
+    }
+    return text;
+}
+
+std::optional<QDate> dateFrom(const Settings &settings, QStringView typed) {
+    typed = typed.trimmed();
+    const Form form = formOf(settings);
+    if (typed.isEmpty() || typed == u"." || typed == u"..") return QDate();
+    const QStringList pieces = piecesOf(typed, form);
+    if (pieces.size() != 3) return std::nullopt;
+    int parts[3];
+    for (size_t i = 0; i < 3; ++i) {
+        bool number = false;
+        parts[form.order[i]] = pieces[qsizetype(i)].toInt(&number);
+        if (!number) return std::nullopt;
+    }
+    const QDate date(fullYear(parts[Year], form.separator == '.'), parts[Month], parts[Day]);
+    return date.isValid() && date.year() >= 1900 ? std::optional(date) : std::nullopt;
+}
+
+QString quantityText(const Settings &settings, Decimal quantity) {
+    return quantity.grouped(settings.number(Setting::sys_qty_decimals));
+}
+QString priceText(const Settings &settings, Decimal price) {
+    return price.grouped(settings.number(Setting::sys_price_decimals));
+}
+QString amountText(const Settings &settings, Decimal amount) {
+    return amount.grouped(settings.number(Setting::sys_amount_decimals));
+}
+
+QString capprice(Decimal amount) {
+    static constexpr QStringView numerals = u"零壹貳參肆伍陸柒捌玖", units = u"仟佰拾";
+    const auto fourDigits = [](int number) {
+        QString words;
+        for (int at = 0, divisor = 1000; at < 4; ++at, divisor /= 10) {
+            const int digit = number / divisor % 10;
+            if (digit == 0) continue; // papers leave zeros out
+            words += numerals[digit];
+            if (at < 3) words += units[at];
+        }
+        return words;
+    };
+    constexpr std::pair<qint64, QStringView> groups[] = {
+        {1'0000'0000'0000, u"兆"}, {1'0000'0000, u"億"}, {1'0000, u"萬"}, {1, u""}};
+    const qint64 whole = amount.abs().rounded(0).whole();
+    QString words;
+    for (const auto &[divisor, unit] : groups)
+        if (const int group = int(whole / divisor % 10000)) words += fourDigits(group).append(unit);
+    return (amount < Decimal() ? "＜負＞" : "") + words + "圓整";
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include "base/decimal.h"
+#include <QDate>
+#include <QString>
+#include <optional>
+
+class Settings;
+
+/// How this installation writes dates and numbers, on screens and on papers.
+
+/// 114.12.22 with years of the Republic, else 12/22/2025, 2025/12/22 or 22/12/2025. Empty for no date.
+QString dateText(const Settings &settings, QDate date);
+/// What people type: the form of dateText() with any separator or none, "1141222" as well as "114-12-2".
+/// An empty text is the empty date; nothing for a text that is no date.
+std::optional<QDate> dateFrom(const Settings &settings, QStringView typed);
+bool usesRepublicYears(const Settings &settings);
+
+/// 1,234.5 with the decimals that the settings give quantities, unit prices and amounts.
+QString quantityText(const Settings &settings, Decimal quantity);
+QString priceText(const Settings &settings, Decimal price);
+QString amountText(const Settings &settings, Decimal amount);
+
+/// A whole amount in capital numerals, as papers show it: 壹仟伍佰圓整.
+QString capprice(Decimal amount);

@@ -1,0 +1,27 @@
+#include "core/host.h"
+#include <QNetworkInterface>
+#include <QSysInfo>
+#ifdef Q_OS_WIN
+#include <windows.h>
+#endif
+
+QString host::name() { return QSysInfo::machineHostName(); }
+
+QString host::address() {
+    for (const QNetworkInterface &card : QNetworkInterface::allInterfaces()) {
+        if (!(card.flags() & QNetworkInterface::IsRunning) || card.flags() & QNetworkInterface::IsLoopBack)
+            continue;
+        for (const QNetworkAddressEntry &entry : card.addressEntries())
+            if (entry.ip().protocol() == QAbstractSocket::IPv4Protocol && !entry.ip().isLinkLocal())
+                return entry.ip().toString();
+    }
+    return {};
+}
+
+bool host::isRemoteSession() {
+#ifdef Q_OS_WIN
+    return GetSystemMetrics(SM_REMOTESESSION) != 0;
+#else
+    return qEnvironmentVariableIsSet("XRDP_SESSION") || qEnvironmentVariableIsSet("SSH_CONNECTION");
+#endif
+}

@@ -1,0 +1,19 @@
+#include "core/lookup.h"
+#include "store/store.h"
+
+Value getfldname(Store &store, std::string_view table, std::string_view field,
+                 std::initializer_list<std::pair<std::string_view, Value>> keys) {
+    const schema::Table *found = schema::table(table);
+    const auto checked = [&](std::string_view name) {
+        const schema::Field *known = found ? found->field(name) : nullptr;
+        if (!known) throw std::invalid_argument("no field " + std::string(table) + "." + std::string(name));
+        return known->name;
+    };
+    std::string sql = std::string("SELECT ") + checked(field) + " FROM " + found->name;
+    Values values;
+    for (const auto &[name, value] : keys) {
+        sql += std::string(values.empty() ? " WHERE " : " AND ") + checked(name) + "=?";
+        values.push_back(value);
+    }
+    return store.readValue(QString::fromStdString(sql + " LIMIT 1"), values);
+}
