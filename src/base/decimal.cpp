@@ -28,14 +28,17 @@ std::optional<Decimal> Decimal::parse(QStringView text) {
     return fromUnits(negative ? -units : units);
 }
 
-Decimal Decimal::ratio(Decimal a, Decimal b, Decimal c) {
+Decimal Decimal::ratio(Decimal a, Decimal b, Decimal c, int decimals) {
     if (c.units == 0) return {};
+    qint64 step = 1;
+    for (int i = decimals; i < places; ++i) step *= 10;
     __int128 product = static_cast<__int128>(a.units) * b.units;
     __int128 divisor = c.units;
     const bool negative = (product < 0) != (divisor < 0);
     if (product < 0) product = -product;
     if (divisor < 0) divisor = -divisor;
-    const __int128 result = (2 * product + divisor) / (2 * divisor);
+    divisor *= step;
+    const __int128 result = (2 * product + divisor) / (2 * divisor) * step;
     if (result > std::numeric_limits<qint64>::max()) throw std::overflow_error("number too large");
     return fromUnits(negative ? -static_cast<qint64>(result) : static_cast<qint64>(result));
 }

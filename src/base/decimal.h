@@ -43,7 +43,7 @@ public:
     /// Division by zero gives zero, as in the shop's papers.
     friend Decimal operator/(Decimal a, Decimal b) { return ratio(a, Decimal(1), b); }
     /// a * b / c, rounded once.
-    static Decimal ratio(Decimal a, Decimal b, Decimal c);
+    static Decimal ratio(Decimal a, Decimal b, Decimal c, int decimals = places);
 
     friend constexpr auto operator<=>(Decimal, Decimal) = default;
 

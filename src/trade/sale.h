@@ -87,7 +87,7 @@ public:
     /// Changes that belong together. `news` is what the last one of them told with show().
     void change(const std::function<void()> &steps);
     /// What the customer's displays show once the present change is through.
-    void show(int line, SaleNews::Headline headline) { m_news = {line, headline}; }
+    void show(int line, SaleNews::Headline headline) { m_news = SaleNews{line, headline}; }
 
 signals:
     /// Lines or totals are different. Lines are only ever added at the end.
@@ -96,7 +96,6 @@ signals:
     void selected(int line);
 
 private:
-    void count(const SaleLine &line, int sign);
     void total();
 
     SaleRules m_rules;
@@ -107,5 +106,5 @@ private:
     bool m_listsTax = false;
     int m_depth = 0;
     bool m_dirty = false;
-    SaleNews m_news;
+    std::optional<SaleNews> m_news;
 };

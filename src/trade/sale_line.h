@@ -1,12 +1,16 @@
 #pragma once
 #include "store/row.h"
 
-/// How a sale counts: decimals and the rule of its tax. Read from the settings when a sale starts.
+class Settings;
+
+/// How a sale counts: decimals and the rule of its tax.
 struct SaleRules {
     int quantityDecimals = 0, priceDecimals = 0, amountDecimals = 0;
     bool taxPerItem = false;  ///< the tax follows the marks of each goods, not the whole amount
     bool eInvoice = false;    ///< the sale gets the amounts and tax classes of an e-invoice
     int netPriceDecimals = 0; ///< of prices worked back from a tax-included price
+
+    static SaleRules from(const Settings &settings);
 };
 
 /// What lines add to the totals of a sale.
@@ -14,6 +18,9 @@ struct SaleSums {
     Decimal quantity, amount;
     Decimal taxable; ///< taxable base, without zero-rated goods
     Decimal zeroRated;
+
+    SaleSums &operator+=(const SaleSums &other);
+    SaleSums &operator-=(const SaleSums &other);
 };
 
 /// What a sale keeps of a line's goods record. A code without a record counts as taxable, without levy.

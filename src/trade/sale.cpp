@@ -1,0 +1,133 @@
+#include "trade/sale.h"
+#include "trade/tax.h"
+#include <algorithm>
+
+Sale::Sale(Row header, Row blankLine, SaleRules rules)
+    : m_rules(rules)
+    , m_header(std::move(header))
+    , m_blankLine(std::move(blankLine)) {
+    total();
+}
+
+void Sale::start(Row header, SaleRules rules) {
+    change([&] {
+        m_header = std::move(header);
+        m_rules = rules;
+        m_lines.clear();
+        m_sums = {};
+        m_current = -1;
+        m_listsTax = false;
+        total();
+        show(-1, SaleNews::Blank);
+    });
+    emit headerChanged();
+}
+
+void Sale::set(std::string_view field, Value value) {
+    if (m_header[field] == value) return;
+    m_header.set(field, std::move(value));
+    if (field == "taxmark" || field == "taxrate") change([&] { total(); });
+    emit headerChanged();
+}
+
+Decimal Sale::tendered() const {
+    Decimal sum;
+    for (const char *field : tenderFields) sum += m_header[field].number();
+    return sum;
+}
+
+int Sale::lineWithNumber(int number) const {
+    const auto found = std::ranges::find(m_lines, number, &SaleLine::number);
+    return found == m_lines.end() ? -1 : int(found - m_lines.begin());
+}
+
+int Sale::lineWithKey(int key) const {
+    const auto found = std::ranges::find(m_lines, key, &SaleLine::key);
+    return found == m_lines.end() ? -1 : int(found - m_lines.begin());
+}
+
+void Sale::select(int at) {
+    at = std::clamp(at, -1, lineCount() - 1);
+    if (at == m_current) return;
+    m_current = at;
+    emit selected(at);
+}
+
+SaleLine Sale::newLine(const QString &code, LineGoods goods) const {
+    SaleLine line(m_blankLine, std::move(goods));
+    line.set("goodno", code);
+    line.setQuantity(1);
+    return line;
+}
+
+int Sale::append(SaleLine line) {
+    int highest = 0;
+    for (const SaleLine &other : m_lines) highest = std::max(highest, other.number());
+    line.set("line_no", Decimal(highest + 1));
+    line.set("pkno", takeKey());
+    change([&] {
+        m_sums += line.sums(m_rules);
+        m_lines.push_back(std::move(line));
+        total();
+        m_current = lineCount() - 1;
+    });
+    return m_current;
+}
+
+int Sale::takeKey() {
+    const int key = int(m_header["imaxno"].integer()) + 1;
+    m_header.set("imaxno", key);
+    return key;
+}
+
+void Sale::edit(int at, const std::function<void(SaleLine &)> &edit) {
+    SaleLine line = this->line(at);
+    edit(line);
+    change([&] {
+        m_sums -= m_lines[size_t(at)].sums(m_rules);
+        m_sums += line.sums(m_rules);
+        m_lines[size_t(at)] = std::move(line);
+        total();
+    });
+}
+
+void Sale::remove(int at) {
+    change([&] {
+        m_sums -= line(at).sums(m_rules);
+        m_lines.erase(m_lines.begin() + at);
+        total();
+        if (m_current >= at) m_current = std::max(m_current - 1, lineCount() > 0 ? 0 : -1);
+    });
+}
+
+void Sale::renumber() {
+    change([&] {
+        int number = 0;
+        for (SaleLine &line : m_lines) line.set("line_no", Decimal(++number));
+        m_dirty = true;
+    });
+}
+
+void Sale::change(const std::function<void()> &steps) {
+    if (m_depth == 0) m_news.reset();
+    ++m_depth;
+    try {
+        steps();
+    } catch (...) {
+        --m_depth;
+        throw;
+    }
+    if (--m_depth > 0 || !m_dirty) return;
+    m_dirty = false;
+    emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
+}
+
+void Sale::total() {
+    const Decimal tax = addedTax(m_sums, taxKind(), taxRate(), m_rules);
+    m_header.set("amount", m_sums.amount);
+    m_header.set("taxamount", m_rules.taxPerItem ? m_sums.taxable : m_sums.amount);
+    m_header.set("taxamount0", m_rules.taxPerItem ? m_sums.zeroRated : Decimal());
+    m_header.set("tax", tax);
+    m_header.set("tamount", m_sums.amount + tax);
+    m_dirty = true;
+}

@@ -1,0 +1,57 @@
+#include "trade/sale_line.h"
+#include "core/settings.h"
+
+SaleRules SaleRules::from(const Settings &settings) {
+    return {.quantityDecimals = settings.number(Setting::sys_qty_decimals),
+            .priceDecimals = settings.number(Setting::sys_price_decimals),
+            .amountDecimals = settings.number(Setting::sys_amount_decimals),
+            .taxPerItem = settings.on(Setting::tax_per_item),
+            .eInvoice = settings.on(Setting::einv_enabled),
+            .netPriceDecimals = settings.number(Setting::tax_backcalc_decimals)};
+}
+
+SaleSums &SaleSums::operator+=(const SaleSums &other) {
+    quantity += other.quantity;
+    amount += other.amount;
+    taxable += other.taxable;
+    zeroRated += other.zeroRated;
+    return *this;
+}
+
+SaleSums &SaleSums::operator-=(const SaleSums &other) {
+    quantity -= other.quantity;
+    amount -= other.amount;
+    taxable -= other.taxable;
+    zeroRated -= other.zeroRated;
+    return *this;
+}
+
+LineGoods::LineGoods(const Row &goods) {
+    if (!goods) return;
+    name = goods["goodname"].text();
+    unit = goods["unit"].text();
+    taxFree = goods["notaxmk"].on();
+    zeroRated = goods["zmark"].on();
+    levy = goods["stax"].number();
+    levyUntaxed = goods["staxmk"].on() && !goods["shmark"].on();
+    if (!goods["pqty"].isBlank()) stockUnits = goods["pqty"].number();
+}
+
+Decimal SaleLine::amount(const SaleRules &rules) const {
+    return Decimal::ratio(quantity(), price(), 1, rules.amountDecimals);
+}
+
+SaleSums SaleLine::sums(const SaleRules &rules) const {
+    SaleSums sums{quantity(), amount(rules), 0, 0};
+    if (goods.zeroRated)
+        sums.zeroRated = sums.amount;
+    else if (!goods.taxFree)
+        sums.taxable = sums.amount;
+    if (goods.levyUntaxed) sums.taxable -= Decimal::ratio(quantity(), goods.levy, 1, rules.amountDecimals);
+    return sums;
+}
+
+void SaleLine::setQuantity(Decimal quantity) {
+    set("tradeqty", quantity);
+    set("wtradeqty", quantity * goods.stockUnits);
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "trade/sale.h"
+
+/// The tax that comes on top of the lines: nothing unless the kind is Added.
+Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules);
+
+struct StoredTax {
+    Decimal net;     ///< what the sale brings without its tax, the base of commissions by customer
+    QString refusal; ///< why the sale can't be stored; empty when it can
+};
+/// Fills all tax fields of a sale and its lines as they are stored: the tax of each line, adding up to that
+/// of the sale, and the amounts, tax classes and net prices of the e-invoice.
+StoredTax storeTax(Row &header, std::vector<SaleLine> &lines, const SaleRules &rules);

@@ -1,0 +1,142 @@
+#include "framework/report_print.h"
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+Rows goods(int count) {
+    Rows rows;
+    for (int i = 0; i < count; ++i)
+        rows.push_back({{"kind", i < count / 2 ? "糕餅" : "茶葉"},
+                        {"goodno", QString("A%1").arg(i + 1, 4, 10, QChar(u'0'))},
+                        {"goodna", "日式高山茶"},
+                        {"amount", Decimal::from(u"1234.56")}});
+    return rows;
+}
+
+ReportLayout list() {
+    return ReportLayout::list(
+        {{"代號", "goodno", 30}, {"名稱", "goodna", 60}, {"金額", "amount", 40, {}, "2", true}},
+        {{"類別", "kind", 20}});
+}
+
+QStringList textsOf(const Report &report, int page) {
+    QStringList found;
+    for (const auto &text : report.texts(page)) found << text.text;
+    return found;
+}
+
+QByteArray output(const QString &program, const QStringList &arguments) {
+    QProcess process;
+    process.start(program, arguments);
+    process.waitForFinished(20000);
+    return process.readAllStandardOutput();
+}
+}
+
+TEST(Report, AddsUpGroupsAndWholeExactly) {
+    Report report(list(), goods(100), {{"title", "日報"}});
+    report.finish();
+    const QStringList last = textsOf(report, report.pages());
+    EXPECT_TRUE(last.contains("小計 50 筆"));
+    EXPECT_TRUE(last.contains("61,728.00"));
+    EXPECT_TRUE(last.contains("總計 100 筆"));
+    EXPECT_TRUE(last.contains("123,456.00"));
+    EXPECT_TRUE(last.contains(QString("第 %1 頁，共 %1 頁").arg(report.pages())));
+}
+
+TEST(Report, EveryRowStandsOnOnePageAndNoHeadingStandsAlone) {
+    for (int count = 60; count < 110; ++count) {
+        Report report(list(), goods(count));
+        report.finish();
+        int rows = 0;
+        for (int page = 1; page <= report.pages(); ++page) {
+            const auto texts = report.texts(page);
+            for (size_t i = 0; i < texts.size(); ++i) {
+                rows += texts[i].text.startsWith("A0");
+                EXPECT_LE(texts[i].place.bottom(), report.paper().height());
+                if (texts[i].text.startsWith("類別："))
+                    EXPECT_TRUE(texts[i + 1].text.startsWith("A0")) << count;
+            }
+        }
+        EXPECT_EQ(rows, count);
+    }
+}
+
+TEST(Report, FirstPageIsReadyBeforeTheLastAndWorkCanBeStopped) {
+    Report report(list(), goods(5000));
+    ASSERT_TRUE(report.makePage());
+    EXPECT_EQ(report.pages(), 1);
+    EXPECT_TRUE(textsOf(report, 1).contains("A0001"));
+    EXPECT_FALSE(report.finish([](double done) { return done < 0.5; }));
+    EXPECT_FALSE(report.finished());
+    EXPECT_TRUE(report.finish());
+    EXPECT_TRUE(textsOf(report, report.pages()).contains("A5000"));
+}
+
+TEST(Report, LongTextsGrowTheirRowAndNumbersKeepTheirDigits) {
+    const auto layout =
+        ReportLayout::read(R"({"paper": {"width": 57, "height": 0}, "detail": {"height": 5, "items": [
+        {"text": "{name}", "width": 20, "height": 5, "wrap": true},
+        {"text": "{amount|0}", "x": 20, "width": 4, "height": 5}]}})");
+    QTemporaryDir folder;
+    const auto paper = [&](const char *name) {
+        Report report(layout, {{{"name", name}, {"amount", 123456789}}, {{"name", "茶"}, {"amount", 1}}});
+        const QString file = folder.filePath("a.pdf");
+        writePdf(report, file);
+        EXPECT_TRUE(output("pdftotext", {file, "-"}).contains("123,456,789"));
+        return report.paper().height();
+    };
+    EXPECT_GT(paper("阿里山咖啡掛耳包，低溫烘焙，十入，附贈品提袋"), paper("咖啡") + 8);
+}
+
+TEST(Report, SaysWhereALayoutIsWrong) {
+    const struct {
+        const char *json, *told;
+    } cases[] = {
+        {"{\n\"size\": 10,\n\"font\" \"x\"}", "第 3 行"},
+        {R"({"detail": {"height": 5, "items": [{"text": "a"}, {"hight": 3}]}})", "hight"},
+        {R"({"detail": {"height": "5"}})", "height"},
+        {R"({"detail": {"height": 5, "items": [{"align": "rigth"}]}})", "rigth"},
+    };
+    for (const auto &[json, told] : cases) {
+        try {
+            ReportLayout::read(json);
+            ADD_FAILURE() << json;
+        } catch (const LayoutError &error) {
+            EXPECT_TRUE(error.text().contains(told)) << error.what();
+        }
+    }
+}
+
+TEST(Report, PdfTextCanBeCopied) {
+    QTemporaryDir folder;
+    Report report(list(), goods(60), {{"title", "日行高金"}});
+    const QString file = folder.filePath("a.pdf");
+    ASSERT_TRUE(writePdf(report, file, {2, 2}));
+    const QString text = QString::fromUtf8(output("pdftotext", {"-layout", file, "-"}));
+    EXPECT_TRUE(text.contains("日行高金")) << text.toStdString();
+    EXPECT_TRUE(text.contains("A0060"));
+    EXPECT_TRUE(text.contains("日式高山茶"));
+    EXPECT_FALSE(text.contains("A0001")) << "only the second page was asked for";
+}
+
+TEST(Report, CodesReadBackFromThePrintersDots) {
+    const auto layout = ReportLayout::read(R"({"paper": {"width": 57, "height": 0, "margins": [3, 3, 3, 5]},
+        "detail": {"height": 60, "items": [
+        {"text": "{bar}", "code": "code39", "width": 51, "height": 8},
+        {"text": "{ean}", "code": "auto", "y": 14, "width": 51, "height": 8},
+        {"text": "{qr}", "code": "qr", "version": 6, "big5": true, "y": 30, "width": 23, "height": 23}]}})");
+    Report report(layout,
+                  {{{"bar", "11304AB123456781234"}, {"ean", "4710088410009"}, {"qr", "**:鳳梨酥:2:35"}}});
+    report.finish();
+    QTemporaryDir folder;
+    const QString file = folder.filePath("a.png");
+    report.image(1, 203).save(file);
+    const QByteArray read = output("zbarimg", {"-q", "--raw", file});
+    EXPECT_TRUE(read.contains("11304AB123456781234"));
+    EXPECT_TRUE(read.contains("4710088410009"));
+    EXPECT_TRUE(output("zbarimg", {"-q", "--raw", "--oneshot", "-Sdisable", "-Sqr.enable", "-Sbinary", file})
+                    .contains("**:\xBB\xF1\xB1\xF9\xB6\x70:2:35"));
+}
