@@ -1,7 +1,7 @@
 #pragma once
+#include "core/messages.h"
 #include <QDate>
 #include <QString>
-#include <stdexcept>
 
 class Settings;
 class Store;
@@ -9,10 +9,10 @@ class Store;
 /// The documents that the system can number by itself.
 enum class Document { Sale, Purchase, Stocktake, PointAdjustment, Prepayment, InvoiceBook, Call };
 
-/// No number is left in this series; what() tells the user.
-class SeriesFull : public std::runtime_error {
+/// No number is left in this series.
+class SeriesFull : public Refusal {
 public:
-    SeriesFull() : std::runtime_error("單號已用完，請變更單號的設定") {}
+    SeriesFull() : Refusal("S單號已用完，請變更單號的設定") {}
 };
 
 /// True when the settings leave the number to the user. The functions below then give an empty text.

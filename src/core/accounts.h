@@ -1,0 +1,40 @@
+#pragma once
+#include "core/messages.h"
+#include "core/session.h"
+#include <QTextStream>
+#include <optional>
+#include <span>
+
+class Settings;
+class Store;
+
+/// What came of an entry in one of the sign-in windows.
+struct SignIn {
+    enum Result { Passed, UnknownAccount, WrongPassword } result;
+    /// Who it is and what they may do. Put it in force when the window's own conditions are met too.
+    Session session;
+};
+
+/// Tests an account by its code and password, or by its code alone. While there are no accounts, only the
+/// first-run account passes: as a manager with all rights.
+SignIn checkSignIn(Store &store, const Settings &settings, const QString &account,
+                   const std::optional<QString> &password);
+
+/// The stored form of a typed password. Every window that stores one goes through here.
+QString storedPassword(const QString &typed);
+/// For data from elsewhere: accounts whose password stands there in clear keep it, hashed.
+void hashClearPasswords(Store &store);
+
+/// Whether the installation still needs its first account: there is neither one nor a first-run account.
+bool needsFirstAccount(Store &store, const Settings &settings);
+/// Names the first-run account and saves the settings. Throws Refusal for an empty account or password.
+void createFirstAccount(Settings &settings, const QString &account, const QString &password);
+/// The same for an unattended set-up: the password is the first line of `input`. Gives the exit code.
+int createFirstAccount(Settings &settings, const QString &account, QTextStream &input, QTextStream &output);
+
+/// The functions of the counter that an account can be barred from, in the order of `funchk01` to `funchk29`.
+std::span<const char *const> guardedFunctions();
+/// "1" when whoever is signed in is barred from the function, "0" when not; empty for an unknown name.
+QString getfunchk(const Session &session, const QString &function);
+/// First step of every guarded function. Tells a barred user so.
+bool mayUse(const Session &session, Messages &messages, const QString &function);
