@@ -7,6 +7,7 @@
 #include <QDir>
 
 class ChangeLog;
+class Presence;
 struct Devices;
 
 /// All that the parts of the program share, made once in main and handed down.
@@ -19,4 +20,5 @@ struct Shop {
     Clock &clock;
     ChangeLog &log;
     Devices &devices;
+    Presence &presence; ///< this station among the others in the data folder
 };

@@ -1,5 +1,6 @@
 #include "store/tablefile.h"
 #include "base/big5.h"
+#include "base/secret.h"
 #include <QDate>
 #include <QFileInfo>
 #include <QSaveFile>
@@ -346,6 +347,10 @@ void append(const Row &source, qint64 number, Store &store, const schema::Table 
         if (!value) refuse(QString("欄位 %1 的內容「%2」無法轉換").arg(field.name, source.at(at).text()));
         row.set(field.name, *value);
     }
+    // Older data hold passwords in clear.
+    if (const int at = row.find("logid");
+        at >= 0 && !row.at(at).isBlank() && !secret::isHash(row.at(at).text()))
+        row.set(at, secret::hashPassword(row.at(at).text()));
     try {
         store.insert(table.name, row);
     } catch (const std::range_error &error) {

@@ -1,7 +1,8 @@
 #pragma once
 #include "core/changelog.h"
-#include "support/testdevices.h"
 #include "core/shop.h"
+#include "store/presence.h"
+#include "support/testdevices.h"
 #include <QTemporaryDir>
 #include <deque>
 #include <gtest/gtest.h>
@@ -43,6 +44,7 @@ struct TestShopParts {
     TestClock clock;
     ChangeLog log{temporary.path(), settings, session, clock};
     TestDevices devices;
+    Presence presence{temporary.path() + "/data"};
 
     static QString made(const QString &folder) {
         QDir().mkpath(folder);
@@ -61,12 +63,12 @@ struct TestShopParts {
 ///     EXPECT_EQ(shop.messages.last(), "S存檔完成");
 struct TestShop : TestShopParts, Shop {
     using TestShopParts::clock, TestShopParts::devices, TestShopParts::log, TestShopParts::messages,
-        TestShopParts::session, TestShopParts::settings, TestShopParts::store;
+        TestShopParts::presence, TestShopParts::session, TestShopParts::settings, TestShopParts::store;
 
     TestShop()
         : Shop{temporary.path(),       TestShopParts::store,    TestShopParts::settings,
                TestShopParts::session, TestShopParts::messages, TestShopParts::clock,
-               TestShopParts::log,     TestShopParts::devices} {}
+               TestShopParts::log,     TestShopParts::devices,  TestShopParts::presence} {}
 
     /// Stores a record. Throws std::out_of_range for a field that the table doesn't have.
     qint64 add(std::string_view table, const Row &fields) {
