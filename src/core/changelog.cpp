@@ -1,4 +1,5 @@
 #include "core/changelog.h"
+#include "base/csv.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "store/store.h"
@@ -40,7 +41,6 @@ QString runId(const Clock &clock) {
            QString::number(chance, 36).rightJustified(4, '0');
 }
 
-QString quoted(QString text) { return '"' + text.replace('"', "\"\"") + '"'; }
 }
 
 ChangeLog::ChangeLog(const QDir &folder, const Settings &settings, const Session &session, const Clock &clock)
@@ -145,8 +145,8 @@ void ChangeLog::archive(Messages &messages) try {
         file().readEach(QString("SELECT %1 FROM sysnvlog ORDER BY id").arg(names.join(',')), {},
                         [&](const Row &row) {
                             QStringList texts;
-                            for (int i = 0; i < row.size(); ++i) texts << quoted(row.at(i).text());
-                            archive.write(texts.join(',').toUtf8() + "\r\n");
+                            for (int i = 0; i < row.size(); ++i) texts << row.at(i).text();
+                            archive.write(csv::line(texts).toUtf8() + "\r\n");
                             return true;
                         });
         if (!archive.commit()) throw std::runtime_error(archive.errorString().toStdString());

@@ -1,5 +1,5 @@
 // SETTING(name, string, position, width, kind): every setting of an installation, in the order of its purpose.
-// '+' stands for a place of its own in the file, for settings that are too wide for the settings strings.
+// '+' stands for a place of its own in the file: names of printers, folders, and all that found no room in the strings.
 // clang-format off
 
 // The whole program
@@ -134,7 +134,7 @@ SETTING(inv_printer_two_part, 'm', 253, 1, Option)
 SETTING(inv_printer_three_part, 'm', 256, 1, Option)
 SETTING(inv_printer_model, 'm', 388, 1, Option) // 0 RPU420, 1 WP520/560, 2 TP-7688
 SETTING(inv_printer_port, 'm', 254, 2, Number)
-SETTING(inv_printer_name, '+', 0, 40, Text)
+SETTING(inv_printer_name, '+', 0, 200, Text)
 SETTING(inv_printer_check, '2', 130, 1, Option) // 1 = the checkout asks the printer first
 SETTING(inv_printer_check_code, '2', 128, 2, Number) // status byte of a ready printer; 0 = 22
 SETTING(inv_std_connection, '2', 219, 1, Option) // three-part form: 0 printer, 1 serial port
@@ -156,37 +156,37 @@ SETTING(inv_tri_amount_width, '6', 150, 2, Number)
 // E-invoices
 SETTING(einv_enabled, '6', 175, 1, Option)
 SETTING(einv_print_format, '6', 176, 1, Option) // 0 on the invoice printers, 1 with QR codes on einv_printer
-SETTING(einv_printer, '+', 0, 50, Text)
+SETTING(einv_printer, '+', 0, 200, Text)
 SETTING(einv_printer_model, '6', 352, 1, Option) // 0 standard, 1 own
 SETTING(einv_print_details, '6', 227, 1, Option)
 SETTING(einv_upload_enabled, '6', 230, 1, Option)
 SETTING(einv_upload_channel, '6', 231, 1, Option) // 0 the tax authority's platform, 1 another one
 SETTING(einv_platform_url, '+', 0, 50, Text)
-SETTING(einv_issue_export_path, '+', 0, 60, Text)
-SETTING(einv_void_export_path, '+', 0, 60, Text)
-SETTING(einv_blank_export_path, '+', 0, 60, Text)
+SETTING(einv_issue_export_path, '+', 0, 200, Text)
+SETTING(einv_void_export_path, '+', 0, 200, Text)
+SETTING(einv_blank_export_path, '+', 0, 200, Text)
 SETTING(einv_skip_same_day_void, '6', 388, 1, Option)
 SETTING(einv_roll_fetch, 'a', 270, 1, Option) // 1 = invoice numbers can be fetched online
 SETTING(einv_roll_fetch_url, 'a', 272, 50, Text)
 
 // Receipts and other printing
 SETTING(prt_receipt1_enabled, 'm', 303, 1, Option)
-SETTING(prt_receipt1_name, '+', 0, 40, Text)
+SETTING(prt_receipt1_name, '+', 0, 200, Text)
 SETTING(prt_receipt1_port, 'm', 389, 2, Number) // 0 = through the printer's name
 SETTING(prt_receipt1_copies, '2', 180, 2, Number)
 SETTING(prt_receipt1_small, '2', 220, 1, Option)
 SETTING(prt_receipt2_enabled, 'm', 344, 1, Option)
-SETTING(prt_receipt2_name, '+', 0, 40, Text)
+SETTING(prt_receipt2_name, '+', 0, 200, Text)
 SETTING(prt_receipt2_port, 'm', 391, 2, Number)
 SETTING(prt_receipt2_copies, '2', 182, 2, Number)
 SETTING(prt_receipt2_small, '2', 221, 1, Option)
 SETTING(prt_receipt3_enabled, 'm', 385, 1, Option)
-SETTING(prt_receipt3_name, '+', 0, 40, Text)
+SETTING(prt_receipt3_name, '+', 0, 200, Text)
 SETTING(prt_receipt3_port, 'm', 393, 2, Number)
 SETTING(prt_receipt3_copies, '2', 184, 2, Number)
 SETTING(prt_receipt3_small, '2', 222, 1, Option)
 SETTING(prt_receipt4_enabled, 'm', 386, 1, Option)
-SETTING(prt_receipt4_name, '2', 140, 40, Text)
+SETTING(prt_receipt4_name, '+', 0, 200, Text)
 SETTING(prt_receipt4_port, 'm', 395, 2, Number)
 SETTING(prt_receipt4_copies, '2', 186, 2, Number)
 SETTING(prt_receipt4_small, '2', 223, 1, Option)
@@ -197,12 +197,12 @@ SETTING(prt_page_setup_dialog, 'm', 85, 1, Option)
 SETTING(prt_select_by_list, 'm', 60, 1, Option) // 0 = the printer dialog
 SETTING(prt_copy_paper_to_report, 'm', 92, 1, Option)
 SETTING(label_printer_enabled, '2', 41, 1, Option) // labels of ordered items
-SETTING(label_printer_name, '2', 42, 40, Text)
+SETTING(label_printer_name, '+', 0, 200, Text)
 
 // Barcode labels
 SETTING(label_barcode_source, '3', 134, 1, Option) // 0 goods code, 1 barcode
 SETTING(label_print_service, '3', 135, 1, Option) // 0 barcode font, 1 LabelView, 2 SATO, 3 Argox, 4 Godex, 5 CSV, 6 TSC, 7 Brother, 8 Wincode
-SETTING(label_barcode_printer_name, '3', 147, 50, Text)
+SETTING(label_barcode_printer_name, '+', 0, 200, Text)
 SETTING(label_format, '3', 146, 1, Option) // 0 = 38 x 18 mm, 1 = 60 x 30 mm
 SETTING(label_barcode_len, '3', 136, 2, Number)
 SETTING(label_name_len, '3', 138, 2, Number)
@@ -228,7 +228,7 @@ SETTING(scr2_width, '6', 86, 5, Number) // pixels
 SETTING(scr2_height, '6', 91, 5, Number)
 SETTING(scr2_top, '6', 96, 5, Number)
 SETTING(scr2_left, '6', 101, 5, Number)
-SETTING(scr2_picture_path, '6', 106, 30, Text)
+SETTING(scr2_picture_path, '+', 0, 200, Text)
 SETTING(scr2_photo_mode, '6', 136, 1, Option) // 0 cropped, 1 in proportion, 2 stretched
 SETTING(scr2_refresh_secs, '6', 137, 5, Number)
 SETTING(scale_enabled, '0', 172, 1, Option)
@@ -376,7 +376,7 @@ SETTING(xfer_down_database, '5', 270, 20, Text)
 SETTING(xfer_down_mode, '5', 290, 1, Option)
 SETTING(xfer_down_source, '5', 291, 1, Option) // table layout 0 or 1
 SETTING(xfer_folder_enabled, '7', 1, 1, Option)
-SETTING(xfer_folder_path, '+', 0, 50, Text)
+SETTING(xfer_folder_path, '+', 0, 200, Text)
 SETTING(xfer_folder_up_mode, '7', 52, 1, Option) // 0 replace, 1 ignore
 SETTING(xfer_folder_down_mode, '7', 53, 1, Option)
 SETTING(xfer_folder_dept, '7', 54, 10, Text)
