@@ -1,0 +1,36 @@
+#pragma once
+#include "core/shop.h"
+#include <QWidget>
+
+class QToolButton;
+
+/// The nine buttons of every window that keeps records: add, query, edit, delete, save, undo, print, adjust, quit.
+/// Buttons that the user has no right to are not there.
+class CommandBar : public QWidget {
+    Q_OBJECT
+public:
+    explicit CommandBar(Shop &shop, QWidget *parent = nullptr);
+
+    /// Editing leaves only save and undo.
+    void setEditing(bool editing);
+    QToolButton *button(const char *name) const; ///< "newbtn", "seabtn", "editbtn", "delbtn", "savebtn" ...
+    /// A button of the window's own, between adjust and quit.
+    QToolButton *add(const QString &name, const QString &caption, const char *icon);
+
+signals:
+    void pressed(const QString &button);
+
+private:
+    std::vector<QToolButton *> m_own;
+};
+
+/// First, previous, next, last and browse.
+class Navigator : public QWidget {
+    Q_OBJECT
+public:
+    explicit Navigator(Shop &shop, QWidget *parent = nullptr);
+    void setPlace(bool first, bool last);
+
+signals:
+    void pressed(const QString &button); ///< "topbtn", "backbtn", "nextbtn", "endbtn", "browbtn"
+};

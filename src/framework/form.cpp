@@ -1,0 +1,439 @@
+#include "framework/form.h"
+#include "base/big5.h"
+#include "core/format.h"
+#include "framework/text.h"
+#include "framework/theme.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QEvent>
+#include <QFocusEvent>
+#include <QFrame>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QToolButton>
+#include <QValidator>
+
+using namespace theme;
+
+namespace {
+/// Lets through only what the field can hold.
+class Width : public QValidator {
+public:
+    Width(int bytes, QObject *parent) : QValidator(parent), m_bytes(bytes) {}
+    State validate(QString &text, int &) const override { return big5::width(text) <= m_bytes ? Acceptable : Invalid; }
+
+private:
+    int m_bytes;
+};
+
+class Digits : public QValidator {
+public:
+    Digits(int whole, int decimals, QObject *parent) : QValidator(parent), m_whole(whole), m_decimals(decimals) {}
+    State validate(QString &text, int &) const override {
+        const QString plain = QString(text).remove(u',');
+        if (plain.isEmpty() || plain == "-" || plain == ".") return Intermediate;
+        if (!Decimal::parse(plain)) return Invalid;
+        const qsizetype point = plain.indexOf(u'.');
+        const qsizetype whole = (point < 0 ? plain.size() : point) - (plain.startsWith(u'-') ? 1 : 0);
+        const qsizetype decimals = point < 0 ? 0 : plain.size() - point - 1;
+        return whole > m_whole || decimals > m_decimals || (point >= 0 && m_decimals == 0) ? Invalid : Acceptable;
+    }
+
+private:
+    int m_whole, m_decimals;
+};
+
+QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
+    auto *grid = new QGridLayout(panel);
+    grid->setContentsMargins(px(14), px(10), px(14), px(12));
+    grid->setHorizontalSpacing(px(16));
+    grid->setVerticalSpacing(px(6));
+    for (int i = 0; i < 12; ++i) grid->setColumnStretch(i, 1);
+    if (!caption.isEmpty()) grid->addWidget(label(caption, "section"), 0, 0, 1, 12);
+    return grid;
+}
+}
+
+Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view table, QWidget *parent)
+    : QWidget(parent), m_desk(desk.under(this)), m_fields(std::move(fields)), m_table(schema::table(table)) {
+    build();
+    setState(Editing::Browsing);
+}
+
+const schema::Field *Form::schemaOf(const FormField &field) const { return m_table ? m_table->field(field.column) : nullptr; }
+
+void Form::build() {
+    auto *columns = new QHBoxLayout(this);
+    columns->setContentsMargins(0, 0, 0, 0);
+    columns->setSpacing(px(10));
+    QVBoxLayout *column[2] = {new QVBoxLayout, new QVBoxLayout};
+    int used[2] = {0, 0};
+    const auto isSection = [](const FormField &f) { return f.kind == FormField::Section; };
+    const bool two = wide() && std::ranges::count_if(m_fields, isSection) > 1;
+    for (int i = 0; i < (two ? 2 : 1); ++i) {
+        column[i]->setSpacing(px(10));
+        columns->addLayout(column[i], 1);
+    }
+    if (!two) delete column[1];
+
+    // Captions of one form end in one line.
+    int captionWidth = 0;
+    for (const FormField &field : m_fields)
+        if (field.kind != FormField::Section && field.kind != FormField::Check)
+            captionWidth = std::max(captionWidth, fontMetrics().horizontalAdvance(field.caption));
+    captionWidth = std::min(captionWidth, px(112)) + px(4);
+
+    QGridLayout *grid = nullptr;
+    int line = 0, at = 0, target = 0;
+    const auto startSection = [&](const QString &caption) {
+        target = two && used[1] < used[0] ? 1 : 0;
+        QFrame *frame = panel();
+        grid = sectionLayout(frame, caption);
+        column[target]->addWidget(frame);
+        line = caption.isEmpty() ? 0 : 1;
+        at = 0;
+        ++used[target];
+    };
+    m_entries.reserve(m_fields.size());
+    for (const FormField &field : m_fields) {
+        if (field.condition && !field.condition(m_desk.shop.settings)) continue;
+        if (field.kind == FormField::Section) {
+            startSection(field.caption);
+            continue;
+        }
+        if (!grid) startSection({});
+        if (at + field.twelfths > 12) ++line, at = 0;
+        if (at == 0) ++used[target];
+        m_entries.push_back(makeEntry(field, captionWidth));
+        grid->addWidget(m_entries.back().cell, line, at, 1, field.twelfths);
+        at += field.twelfths;
+    }
+    for (int i = 0; i < (two ? 2 : 1); ++i) column[i]->addStretch();
+    for (Entry &entry : m_entries) watch(entry);
+}
+
+Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
+    Entry entry{.field = &field, .cell = new QWidget, .editor = makeEditor(field)};
+    const QString name = QString::fromStdString(field.column);
+    entry.editor->setObjectName(name);
+    entry.editor->setMinimumWidth(px(40));
+    auto *row = new QHBoxLayout(entry.cell);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(px(6));
+    if (field.kind != FormField::Check) {
+        entry.caption = label(field.caption, "caption");
+        entry.caption->setObjectName(name + "_caption");
+        entry.caption->setFixedWidth(std::max(captionWidth, 0));
+        if (field.kind == FormField::Memo) entry.caption->setAlignment(Qt::AlignTop);
+        row->addWidget(entry.caption);
+    }
+    row->addWidget(entry.editor, field.tableName.empty() ? 1 : 2);
+    if (!field.picker.isEmpty() || field.kind == FormField::Date || field.offersPhrases) {
+        entry.button = new QToolButton;
+        entry.button->setProperty("kind", "picker");
+        entry.button->setObjectName(name + "_pick");
+        entry.button->setIcon(icon(field.kind == FormField::Date ? "date" : field.offersPhrases ? "list" : "find"));
+        entry.button->setIconSize({px(20), px(20)});
+        entry.button->setFocusPolicy(Qt::NoFocus);
+        row->addWidget(entry.button);
+    }
+    if (!field.tableName.empty()) {
+        entry.name = label({}, "caption");
+        entry.name->setObjectName(name + "_name");
+        row->addWidget(entry.name, 3);
+    }
+    return entry;
+}
+
+QWidget *Form::makeEditor(const FormField &field) {
+    const schema::Field *stored = schemaOf(field);
+    switch (field.kind) {
+    case FormField::Check: return new QCheckBox(field.caption);
+    case FormField::Choice: {
+        auto *box = new QComboBox;
+        for (const auto &[value, caption] : field.choices) box->addItem(caption, value);
+        return box;
+    }
+    case FormField::Memo: {
+        auto *text = new QPlainTextEdit;
+        text->setTabChangesFocus(true);
+        text->setFixedHeight(px(84));
+        return text;
+    }
+    default: break;
+    }
+    auto *line = new QLineEdit;
+    if (field.kind == FormField::Number) {
+        line->setAlignment(Qt::AlignRight);
+        const int width = stored && stored->type == schema::Type::Number ? stored->width : field.bytes ? field.bytes : 10;
+        const int decimals = stored ? stored->decimals : decimalsOf(field);
+        line->setValidator(new Digits(width - (decimals ? decimals + 1 : 0), decimalsOf(field), line));
+    } else if (const int bytes = stored && stored->type == schema::Type::Text ? stored->width : field.bytes;
+               bytes > 0 && field.kind != FormField::Secret) {
+        line->setValidator(new Width(bytes, line));
+    }
+    if (field.kind == FormField::Secret) line->setEchoMode(QLineEdit::Password);
+    return line;
+}
+
+int Form::decimalsOf(const FormField &field) const {
+    const Settings &settings = m_desk.shop.settings;
+    switch (field.decimals) {
+    case FormField::Quantity: return settings.number(Setting::sys_qty_decimals);
+    case FormField::Price: return settings.number(Setting::sys_price_decimals);
+    case FormField::Amount: return settings.number(Setting::sys_amount_decimals);
+    default: break;
+    }
+    const schema::Field *stored = schemaOf(field);
+    return stored ? stored->decimals : 0;
+}
+
+/// Tells of what the user does in an editor; what the program writes is not "edited".
+void Form::watch(Entry &entry) {
+    const QString column = entry.editor->objectName();
+    const auto tell = [this, column] { emit edited(column); };
+    entry.editor->installEventFilter(this);
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
+        connect(line, &QLineEdit::textEdited, this, [this, line, tell, &entry](const QString &text) {
+            const bool code = entry.field->isKey || !entry.field->table.empty();
+            if (code && m_desk.shop.settings.on(Setting::ui_upper_case_codes) && text != text.toUpper()) {
+                const int at = line->cursorPosition();
+                line->setText(text.toUpper());
+                line->setCursorPosition(at);
+            }
+            tell();
+        });
+    } else if (auto *box = qobject_cast<QCheckBox *>(entry.editor)) {
+        connect(box, &QCheckBox::clicked, this, [this, &entry, tell] { tell(); leave(entry); });
+    } else if (auto *list = qobject_cast<QComboBox *>(entry.editor)) {
+        connect(list, &QComboBox::activated, this, [this, &entry, tell] { tell(); leave(entry); });
+    } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
+        connect(text, &QPlainTextEdit::textChanged, this, [text, tell] { if (text->hasFocus()) tell(); });
+    }
+    if (entry.button) connect(entry.button, &QToolButton::clicked, this, [this, &entry] { lookUp(entry); });
+}
+
+bool Form::eventFilter(QObject *watched, QEvent *event) {
+    Entry *entry = entryOf(watched);
+    if (!entry) return QWidget::eventFilter(watched, event);
+    auto *line = qobject_cast<QLineEdit *>(watched);
+    switch (event->type()) {
+    case QEvent::FocusIn:
+        if (line && open(*entry) && valueOf(*entry).isBlank()) QMetaObject::invokeMethod(line, &QLineEdit::selectAll, Qt::QueuedConnection);
+        break;
+    case QEvent::FocusOut: {
+        const auto reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) break;
+        QMetaObject::invokeMethod(this, [this, entry] { leave(*entry); }, Qt::QueuedConnection);
+        break;
+    }
+    case QEvent::MouseButtonDblClick:
+        if (entry->button && open(*entry)) return lookUp(*entry), true;
+        break;
+    case QEvent::KeyPress: {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_F2 && entry->button && open(*entry)) return lookUp(*entry), true;
+        if ((key == Qt::Key_Return || key == Qt::Key_Enter) && !qobject_cast<QPlainTextEdit *>(watched))
+            return focusNextPrevChild(true), true;
+        break;
+    }
+    default: break;
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+Form::Entry *Form::entryOf(const QObject *editor) {
+    for (Entry &entry : m_entries)
+        if (entry.editor == editor) return &entry;
+    return nullptr;
+}
+
+const Form::Entry *Form::entryOf(std::string_view column) const {
+    for (const Entry &entry : m_entries)
+        if (entry.field->column == column) return &entry;
+    return nullptr;
+}
+
+Value Form::valueOf(const Entry &entry) const {
+    if (auto *box = qobject_cast<QCheckBox *>(entry.editor)) return box->isChecked();
+    if (auto *list = qobject_cast<QComboBox *>(entry.editor)) return list->currentData().toString();
+    if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) return text->toPlainText();
+    const QString typed = static_cast<QLineEdit *>(entry.editor)->text();
+    switch (entry.field->kind) {
+    case FormField::Number: return Decimal::from(typed);
+    case FormField::Date: return parseDate(m_desk.shop.settings, typed).value_or(QDate());
+    case FormField::Secret: return typed;
+    default: return big5::fit(typed, std::numeric_limits<int>::max());
+    }
+}
+
+void Form::put(Entry &entry, const Value &value) {
+    if (auto *box = qobject_cast<QCheckBox *>(entry.editor)) {
+        box->setChecked(value.on());
+    } else if (auto *list = qobject_cast<QComboBox *>(entry.editor)) {
+        list->setCurrentIndex(std::max(0, list->findData(value.text())));
+    } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
+        const QSignalBlocker quiet(text);
+        text->setPlainText(value.text());
+    } else {
+        auto *line = static_cast<QLineEdit *>(entry.editor);
+        const bool number = entry.field->kind == FormField::Number;
+        line->setText(number ? value.number().text(decimalsOf(*entry.field))
+                      : entry.field->kind == FormField::Date ? dateText(m_desk.shop.settings, value.date())
+                                                             : value.text());
+        line->setCursorPosition(0);
+    }
+    entry.checked = valueOf(entry);
+    showName(entry);
+}
+
+void Form::show(const Row &record) {
+    for (Entry &entry : m_entries)
+        if (record.has(entry.field->column)) put(entry, record[entry.field->column]);
+}
+
+void Form::takeInto(Row &record) const {
+    for (const Entry &entry : m_entries)
+        if (record.has(entry.field->column)) record.set(entry.field->column, valueOf(entry));
+}
+
+Value Form::value(std::string_view column) const {
+    const Entry *entry = entryOf(column);
+    return entry ? valueOf(*entry) : Value();
+}
+
+void Form::setValue(std::string_view column, const Value &value) {
+    if (const Entry *entry = entryOf(column)) put(const_cast<Entry &>(*entry), value);
+}
+
+QWidget *Form::editor(std::string_view column) const {
+    const Entry *entry = entryOf(column);
+    return entry ? entry->editor : nullptr;
+}
+
+std::vector<std::string> Form::columns() const {
+    std::vector<std::string> names;
+    for (const Entry &entry : m_entries) names.push_back(entry.field->column);
+    return names;
+}
+
+void Form::setShown(std::string_view column, bool shown) {
+    if (const Entry *entry = entryOf(column)) entry->cell->setVisible(shown);
+}
+
+void Form::setCaption(std::string_view column, const QString &caption) {
+    const Entry *entry = entryOf(column);
+    if (!entry) return;
+    if (entry->caption) entry->caption->setText(caption);
+    else static_cast<QCheckBox *>(entry->editor)->setText(caption);
+}
+
+bool Form::open(const Entry &entry) const {
+    return m_state != Editing::Browsing && !entry.field->locked && (!entry.field->isKey || m_state == Editing::Adding);
+}
+
+/// While browsing, fields are read-only and not disabled: the form stays readable and its texts can be copied.
+void Form::setState(Editing state) {
+    m_state = state;
+    for (Entry &entry : m_entries) {
+        const bool takesInput = open(entry);
+        if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->setReadOnly(!takesInput);
+        else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) text->setReadOnly(!takesInput);
+        else entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
+        entry.editor->setFocusPolicy(takesInput ? Qt::StrongFocus : Qt::ClickFocus);
+        mark(entry.editor, "readOnly", !takesInput);
+        if (entry.button) entry.button->setVisible(takesInput);
+    }
+}
+
+void Form::focusFirst() {
+    for (const Entry &entry : m_entries)
+        if (open(entry)) return entry.editor->setFocus();
+}
+
+bool Form::focusOn(std::string_view column) {
+    const Entry *entry = entryOf(column);
+    if (entry) entry->editor->setFocus();
+    return entry;
+}
+
+QString Form::problemOf(const Entry &entry) const {
+    const FormField &field = *entry.field;
+    if (const auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
+        const QString typed = line->text().trimmed();
+        if (field.kind == FormField::Date && !typed.isEmpty() && !parseDate(m_desk.shop.settings, typed))
+            return text("S日期有誤,請重新輸入", "SThis is not a date");
+        if (field.kind == FormField::Number && !typed.isEmpty() && !Decimal::parse(typed))
+            return text("S數字有誤,請重新輸入", "SThis is not a number");
+    }
+    const Value value = valueOf(entry);
+    if (value.isBlank()) return {};
+    Store &store = m_desk.shop.store;
+    if (field.isKey && m_state == Editing::Adding && m_table && store.find(m_table->name, field.column, value))
+        return text("W此編號已存在檔內", "WThis number already exists within the file");
+    if (!field.table.empty() && !field.acceptsUnknown && !store.find(field.table, field.tableKey, value))
+        return text("W此資料不在檔內", "WNumbers are not file");
+    return {};
+}
+
+/// Says what is wrong and returns to the field; what was typed stays.
+bool Form::refuse(Entry &entry, const QString &problem) {
+    m_speaking = true;
+    m_desk.shop.messages.msgbox(problem);
+    m_speaking = false;
+    if (m_desk.shop.settings.named("touchmode") == "!")
+        if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->clear();
+    entry.editor->setFocus();
+    return false;
+}
+
+void Form::leave(Entry &entry) {
+    if (m_speaking || !open(entry) || entry.editor->hasFocus() || !isVisible()) return;
+    const Value now = valueOf(entry);
+    if (now == entry.checked && !entry.editor->property("unchecked").toBool()) return;
+    const QString problem = problemOf(entry);
+    entry.editor->setProperty("unchecked", !problem.isEmpty());
+    if (!problem.isEmpty()) {
+        refuse(entry, problem);
+        return;
+    }
+    put(entry, now);
+    emit left(entry.editor->objectName());
+}
+
+bool Form::check() {
+    for (Entry &entry : m_entries) {
+        if (!open(entry)) continue;
+        if (const QString problem = problemOf(entry); !problem.isEmpty()) return refuse(entry, problem);
+    }
+    return true;
+}
+
+void Form::lookUp(Entry &entry) {
+    const FormField &field = *entry.field;
+    m_speaking = true;
+    std::optional<Value> chosen;
+    if (field.offersPhrases) {
+        const QString group = field.phraseGroup.isEmpty() ? field.caption : field.phraseGroup;
+        chosen = m_desk.open("lookphrase", {valueOf(entry), group});
+        if (chosen) chosen = Value(valueOf(entry).text().trimmed() + chosen->text());
+    } else {
+        chosen = m_desk.open(field.kind == FormField::Date ? QString("calendar") : field.picker, {valueOf(entry)});
+    }
+    m_speaking = false;
+    entry.editor->setFocus();
+    if (!chosen) return;
+    put(entry, *chosen);
+    emit edited(entry.editor->objectName());
+    emit left(entry.editor->objectName());
+}
+
+void Form::showName(Entry &entry) {
+    if (!entry.name) return;
+    const Row record = valueOf(entry).isBlank() ? Row()
+                                                : m_desk.shop.store.find(entry.field->table, entry.field->tableKey, valueOf(entry));
+    entry.name->setText(record ? record[entry.field->tableName].text() : QString());
+}

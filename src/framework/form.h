@@ -1,0 +1,84 @@
+#pragma once
+#include "framework/desk.h"
+#include "framework/formfield.h"
+#include <QWidget>
+
+class QLabel;
+class QLineEdit;
+class QToolButton;
+
+/// The edit state of a window, with the numbers that scripts know.
+enum class Editing { Adding = 1, Browsing = 2, Changing = 3 };
+
+/// Editors for the fields of one record, in white panels, two columns of them on a wide screen.
+/// It knows nothing of where the record comes from or goes to.
+class Form : public QWidget {
+    Q_OBJECT
+public:
+    /// `table` gives the fields their types and widths; empty for free fields.
+    Form(const Desk &desk, std::vector<FormField> fields, std::string_view table = {}, QWidget *parent = nullptr);
+
+    /// Fills every editor.
+    void show(const Row &record);
+    using QWidget::show;
+    /// Writes what stands in the editors into the record. Throws nothing: call check() before.
+    void takeInto(Row &record) const;
+    Value value(std::string_view column) const;
+    void setValue(std::string_view column, const Value &value);
+
+    void setState(Editing state);
+    Editing state() const { return m_state; }
+
+    /// Looks at all fields as if each were just left. Says what is wrong with the first wrong one and goes there.
+    bool check();
+    void focusFirst();
+    bool focusOn(std::string_view column);
+
+    QWidget *editor(std::string_view column) const; ///< nullptr when there is none
+    void setShown(std::string_view column, bool shown);
+    void setCaption(std::string_view column, const QString &caption);
+    const std::vector<FormField> &fields() const { return m_fields; }
+    std::vector<std::string> columns() const; ///< of the editors that exist, in their order
+
+signals:
+    void edited(const QString &column); ///< by the user, at every change
+    void left(const QString &column);   ///< with a value that passed its check, changed since it was entered
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    struct Entry {
+        const FormField *field;
+        QWidget *cell;
+        QWidget *editor;
+        QLabel *caption = nullptr;
+        QToolButton *button = nullptr;
+        QLabel *name = nullptr; ///< of the record that the code means
+        Value checked = {};     ///< the last value that passed, not looked at again
+    };
+
+    void build();
+    Entry makeEntry(const FormField &field, int captionWidth);
+    QWidget *makeEditor(const FormField &field);
+    void watch(Entry &entry);
+    Entry *entryOf(const QObject *editor);
+    const Entry *entryOf(std::string_view column) const;
+    Value valueOf(const Entry &entry) const;
+    void put(Entry &entry, const Value &value);
+    QString problemOf(const Entry &entry) const; ///< empty when all is well
+    void leave(Entry &entry);
+    bool refuse(Entry &entry, const QString &problem);
+    void lookUp(Entry &entry);
+    void showName(Entry &entry);
+    const schema::Field *schemaOf(const FormField &field) const;
+    int decimalsOf(const FormField &field) const;
+    bool open(const Entry &entry) const;
+
+    Desk m_desk;
+    std::vector<FormField> m_fields;
+    const schema::Table *m_table;
+    std::vector<Entry> m_entries;
+    Editing m_state = Editing::Browsing;
+    bool m_speaking = false; ///< a message about a field is open
+};

@@ -1,0 +1,98 @@
+#pragma once
+#include "core/settings.h"
+#include <QStringList>
+#include <functional>
+#include <optional>
+#include <utility>
+#include <vector>
+
+class Form;
+
+/// One field of a form, as data. Made with the functions of namespace field and refined by its own:
+///     lookup("廠商代號", "supno", "seeksup", "sup").shows("supna").span(8)
+/// Type, width and decimals come from the table's schema.
+struct FormField {
+    enum Kind { Section, Text, Memo, Number, Date, Check, Choice, Picture, Secret };
+    enum Decimals { BySchema, Quantity, Price, Amount };
+
+    Kind kind = Text;
+    QString caption;            ///< also the name of its phrase group
+    std::string column;         ///< field of the record, and the editor's object name
+    int twelfths = 6;           ///< of the section's width
+    bool isKey = false;         ///< of the record: typed only when adding, and new
+    bool locked = false;        ///< shown, never typed
+    bool offersPhrases = false;
+    bool acceptsUnknown = false; ///< a look-up that only helps typing
+    Decimals decimals = BySchema;
+    int bytes = 0;              ///< width of a field that belongs to no table
+    QString picker;             ///< window that F2 and the button open
+    std::string table, tableKey, tableName; ///< where the code must exist, and what is shown beside it
+    std::vector<std::pair<QString, QString>> choices; ///< stored value, caption
+    std::function<bool(const Settings &)> condition;  ///< the field exists only when this holds
+    QString phraseGroup;        ///< instead of the caption
+
+    FormField span(int n) const { return with([n](FormField &f) { f.twelfths = n; }); }
+    FormField width(int n) const { return with([n](FormField &f) { f.bytes = n; }); }
+    FormField readOnly() const { return with([](FormField &f) { f.locked = true; }); }
+    FormField phrases(QString group = {}) const {
+        return with([&](FormField &f) { f.offersPhrases = true; f.phraseGroup = group; });
+    }
+    FormField quantity() const { return with([](FormField &f) { f.decimals = Quantity; }); }
+    FormField price() const { return with([](FormField &f) { f.decimals = Price; }); }
+    FormField amount() const { return with([](FormField &f) { f.decimals = Amount; }); }
+    FormField anyCode() const { return with([](FormField &f) { f.acceptsUnknown = true; }); }
+    FormField shows(const char *name) const { return with([&](FormField &f) { f.tableName = name; }); }
+    FormField opens(QString window) const { return with([&](FormField &f) { f.picker = window; }); }
+    FormField when(Setting setting) const {
+        return when([setting](const Settings &settings) { return settings.on(setting); });
+    }
+    FormField when(std::function<bool(const Settings &)> test) const {
+        return with([&](FormField &f) { f.condition = std::move(test); });
+    }
+
+private:
+    FormField with(const std::function<void(FormField &)> &change) const {
+        FormField copy = *this;
+        change(copy);
+        return copy;
+    }
+};
+
+namespace field {
+inline FormField of(FormField::Kind kind, const char *caption, const char *column) {
+    FormField f;
+    f.kind = kind;
+    f.caption = QString::fromUtf8(caption);
+    f.column = column;
+    return f;
+}
+inline FormField section(const char *caption) { return of(FormField::Section, caption, ""); }
+inline FormField text(const char *caption, const char *column) { return of(FormField::Text, caption, column); }
+inline FormField memo(const char *caption, const char *column) { return of(FormField::Memo, caption, column).span(12); }
+inline FormField number(const char *caption, const char *column) { return of(FormField::Number, caption, column).span(4); }
+inline FormField date(const char *caption, const char *column) { return of(FormField::Date, caption, column); }
+inline FormField check(const char *caption, const char *column) { return of(FormField::Check, caption, column).span(3); }
+inline FormField secret(const char *caption, const char *column) { return of(FormField::Secret, caption, column); }
+inline FormField picture(const char *caption, const char *column) { return of(FormField::Picture, caption, column); }
+/// The key of the record that the window maintains.
+inline FormField key(const char *caption, const char *column) {
+    FormField f = text(caption, column);
+    f.isKey = true;
+    return f;
+}
+/// A code that must exist in another table; `tableKey` when its name differs there.
+inline FormField lookup(const char *caption, const char *column, const char *picker, const char *table,
+                        const char *tableKey = nullptr) {
+    FormField f = text(caption, column);
+    f.picker = picker;
+    f.table = table;
+    f.tableKey = tableKey ? tableKey : column;
+    return f;
+}
+/// Stored as 0, 1, 2 ... in the order given.
+inline FormField choice(const char *caption, const char *column, const QStringList &captions, int first = 0) {
+    FormField f = of(FormField::Choice, caption, column);
+    for (const QString &each : captions) f.choices.emplace_back(QString::number(first++), each);
+    return f;
+}
+}

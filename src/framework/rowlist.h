@@ -1,0 +1,57 @@
+#pragma once
+#include "core/shop.h"
+#include <QAbstractTableModel>
+#include <functional>
+
+class QTableView;
+
+/// One column of a list on the screen.
+struct ListColumn {
+    enum Show { Plain, Quantity, Price, Amount, Check };
+
+    QString caption;
+    std::string field;
+    int characters = 10; ///< width of the column, in letters
+    Show show = Plain;
+    std::function<QString(const Row &)> text = {}; ///< instead of the field
+};
+
+/// Rows for a grid. Of a table it knows the record numbers and reads a row when it is looked at,
+/// so a list opens at once whatever its length, and holds no lock.
+class RowList : public QAbstractTableModel {
+public:
+    RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent = nullptr);
+
+    /// `condition` and `order` are SQL; the first rows are there at once, the rest when the window is idle.
+    void select(std::string_view table, const QString &condition, const Values &values, const QString &order);
+    /// Shows rows that are in memory.
+    void setRows(Rows rows);
+    void reload();
+
+    int size() const { return m_table.empty() ? int(m_rows.size()) : int(m_ids.size()); }
+    Row row(int at) const;         ///< an empty one when another station has deleted it
+    int find(qint64 id);           ///< place of a record, -1 when it isn't listed
+    const std::vector<ListColumn> &columns() const { return m_columns; }
+
+    int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : size(); }
+    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_columns.size()); }
+    QVariant data(const QModelIndex &index, int role) const override;
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+
+private:
+    std::vector<qint64> readIds(int from, int count);
+    void complete();
+
+    Shop &m_shop;
+    std::vector<ListColumn> m_columns;
+    std::string m_table;
+    QString m_selection; ///< everything behind FROM
+    Values m_values;
+    std::vector<qint64> m_ids;
+    bool m_complete = true;
+    mutable std::unordered_map<qint64, Row> m_seen;
+    Rows m_rows;
+};
+
+/// A grid for lists: one row chosen at a time, rows high enough for a finger, scrolled by touch.
+QTableView *makeListView(RowList *list);
