@@ -82,9 +82,12 @@ QByteArray big5::encode(QStringView text) {
     for (QChar c : text) {
         if (c.isLowSurrogate()) continue;
         const quint32 code = codes()[c.unicode()];
-        if (code >= outside) bytes += '?';
-        else if (code < 0x100) bytes += char(code);
-        else bytes += char(code >> 8), bytes += char(code & 0xFF);
+        if (code >= outside)
+            bytes += '?';
+        else if (code < 0x100)
+            bytes += char(code);
+        else
+            bytes += char(code >> 8), bytes += char(code & 0xFF);
     }
     return bytes;
 }

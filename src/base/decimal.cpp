@@ -10,7 +10,10 @@ std::optional<Decimal> Decimal::parse(QStringView text) {
     bool digits = false;
     for (QChar c : text) {
         if (c == u',' && decimals < 0 && digits) continue;
-        if (c == u'.' && decimals < 0) { decimals = 0; continue; }
+        if (c == u'.' && decimals < 0) {
+            decimals = 0;
+            continue;
+        }
         const int digit = c.unicode() - u'0';
         if (digit < 0 || digit > 9) return std::nullopt;
         digits = true;
@@ -19,7 +22,8 @@ std::optional<Decimal> Decimal::parse(QStringView text) {
             decimals = places + 1;
         }
         if (decimals > places) continue;
-        if (units > (std::numeric_limits<qint64>::max() / one - digit) / 10 && decimals < 0) return std::nullopt;
+        if (units > (std::numeric_limits<qint64>::max() / one - digit) / 10 && decimals < 0)
+            return std::nullopt;
         units = units * 10 + digit;
         if (decimals >= 0) ++decimals;
     }
@@ -55,7 +59,8 @@ QString Decimal::text(int decimals) const {
     const qint64 value = rounded(decimals).units, size = qAbs(value);
     QString result = value < 0 ? QStringLiteral("-") : QString();
     result += QString::number(size / one);
-    if (decimals > 0) result += u'.' + QString::number(size % one).rightJustified(places, u'0').left(decimals);
+    if (decimals > 0)
+        result += u'.' + QString::number(size % one).rightJustified(places, u'0').left(decimals);
     return result;
 }
 

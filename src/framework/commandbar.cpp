@@ -34,7 +34,8 @@ constexpr Command moves[] = {
     {"browbtn", "瀏灠&M", "Brow&M", "瀏灠", "Browse data", "list"},
 };
 
-QToolButton *makeButton(const QString &name, const QString &caption, const char *iconName, const char *accent) {
+QToolButton *makeButton(const QString &name, const QString &caption, const char *iconName,
+                        const char *accent) {
     auto *button = new QToolButton;
     button->setObjectName(name);
     button->setText(caption);
@@ -56,7 +57,8 @@ CommandBar::CommandBar(Shop &shop, QWidget *parent) : QWidget(parent) {
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(px(6));
     for (const Command &command : commands) {
-        auto *button = makeButton(command.name, text(command.chinese, command.english), command.icon, command.accent);
+        auto *button =
+            makeButton(command.name, text(command.chinese, command.english), command.icon, command.accent);
         button->setToolTip(text(command.tip, command.englishTip));
         const bool adjust = command.right == Session::Adjust;
         const bool allowed = !command.right || !shop.settings.on(Setting::rights_check) ||

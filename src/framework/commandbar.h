@@ -4,8 +4,8 @@
 
 class QToolButton;
 
-/// The nine buttons of every window that keeps records: add, query, edit, delete, save, undo, print, adjust, quit.
-/// Buttons that the user has no right to are not there.
+/// The nine buttons of every window that keeps records: add, query, edit, delete, save, undo, print, adjust,
+/// quit. Buttons that the user has no right to are not there.
 class CommandBar : public QWidget {
     Q_OBJECT
 public:

@@ -8,7 +8,8 @@ std::optional<Value> Desk::open(const QString &name, const Values &arguments) co
 }
 
 void WindowTable::add(const QString &name, Show show) {
-    if (!m_windows.emplace(name, std::move(show)).second) throw std::logic_error("two windows named " + name.toStdString());
+    if (!m_windows.emplace(name, std::move(show)).second)
+        throw std::logic_error("two windows named " + name.toStdString());
 }
 
 const WindowTable::Show *WindowTable::find(const QString &name) const {

@@ -13,7 +13,8 @@ struct Desk {
     QWidget *parent = nullptr;
 
     Desk under(QWidget *window) const { return {shop, windows, window}; }
-    /// Opens a window by its name and waits until it closes. Gives what it chose; nothing when it was cancelled.
+    /// Opens a window by its name and waits until it closes. Gives what it chose; nothing when it was
+    /// cancelled.
     std::optional<Value> open(const QString &name, const Values &arguments = {}) const;
 };
 

@@ -23,7 +23,9 @@ namespace {
 class Width : public QValidator {
 public:
     Width(int bytes, QObject *parent) : QValidator(parent), m_bytes(bytes) {}
-    State validate(QString &text, int &) const override { return big5::width(text) <= m_bytes ? Acceptable : Invalid; }
+    State validate(QString &text, int &) const override {
+        return big5::width(text) <= m_bytes ? Acceptable : Invalid;
+    }
 
 private:
     int m_bytes;
@@ -31,7 +33,10 @@ private:
 
 class Digits : public QValidator {
 public:
-    Digits(int whole, int decimals, QObject *parent) : QValidator(parent), m_whole(whole), m_decimals(decimals) {}
+    Digits(int whole, int decimals, QObject *parent)
+        : QValidator(parent)
+        , m_whole(whole)
+        , m_decimals(decimals) {}
     State validate(QString &text, int &) const override {
         const QString plain = QString(text).remove(u',');
         if (plain.isEmpty() || plain == "-" || plain == ".") return Intermediate;
@@ -39,7 +44,8 @@ public:
         const qsizetype point = plain.indexOf(u'.');
         const qsizetype whole = (point < 0 ? plain.size() : point) - (plain.startsWith(u'-') ? 1 : 0);
         const qsizetype decimals = point < 0 ? 0 : plain.size() - point - 1;
-        return whole > m_whole || decimals > m_decimals || (point >= 0 && m_decimals == 0) ? Invalid : Acceptable;
+        return whole > m_whole || decimals > m_decimals || (point >= 0 && m_decimals == 0) ? Invalid
+                                                                                           : Acceptable;
     }
 
 private:
@@ -58,12 +64,17 @@ QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
 }
 
 Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view table, QWidget *parent)
-    : QWidget(parent), m_desk(desk.under(this)), m_fields(std::move(fields)), m_table(schema::table(table)) {
+    : QWidget(parent)
+    , m_desk(desk.under(this))
+    , m_fields(std::move(fields))
+    , m_table(schema::table(table)) {
     build();
     setState(Editing::Browsing);
 }
 
-const schema::Field *Form::schemaOf(const FormField &field) const { return m_table ? m_table->field(field.column) : nullptr; }
+const schema::Field *Form::schemaOf(const FormField &field) const {
+    return m_table ? m_table->field(field.column) : nullptr;
+}
 
 void Form::build() {
     auto *columns = new QHBoxLayout(this);
@@ -135,7 +146,9 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
         entry.button = new QToolButton;
         entry.button->setProperty("kind", "picker");
         entry.button->setObjectName(name + "_pick");
-        entry.button->setIcon(icon(field.kind == FormField::Date ? "date" : field.offersPhrases ? "list" : "find"));
+        entry.button->setIcon(icon(field.kind == FormField::Date ? "date"
+                                   : field.offersPhrases         ? "list"
+                                                                 : "find"));
         entry.button->setIconSize({px(20), px(20)});
         entry.button->setFocusPolicy(Qt::NoFocus);
         row->addWidget(entry.button);
@@ -168,7 +181,9 @@ QWidget *Form::makeEditor(const FormField &field) {
     auto *line = new QLineEdit;
     if (field.kind == FormField::Number) {
         line->setAlignment(Qt::AlignRight);
-        const int width = stored && stored->type == schema::Type::Number ? stored->width : field.bytes ? field.bytes : 10;
+        const int width = stored && stored->type == schema::Type::Number ? stored->width
+                          : field.bytes                                  ? field.bytes
+                                                                         : 10;
         const int decimals = stored ? stored->decimals : decimalsOf(field);
         line->setValidator(new Digits(width - (decimals ? decimals + 1 : 0), decimalsOf(field), line));
     } else if (const int bytes = stored && stored->type == schema::Type::Text ? stored->width : field.bytes;
@@ -207,11 +222,19 @@ void Form::watch(Entry &entry) {
             tell();
         });
     } else if (auto *box = qobject_cast<QCheckBox *>(entry.editor)) {
-        connect(box, &QCheckBox::clicked, this, [this, &entry, tell] { tell(); leave(entry); });
+        connect(box, &QCheckBox::clicked, this, [this, &entry, tell] {
+            tell();
+            leave(entry);
+        });
     } else if (auto *list = qobject_cast<QComboBox *>(entry.editor)) {
-        connect(list, &QComboBox::activated, this, [this, &entry, tell] { tell(); leave(entry); });
+        connect(list, &QComboBox::activated, this, [this, &entry, tell] {
+            tell();
+            leave(entry);
+        });
     } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
-        connect(text, &QPlainTextEdit::textChanged, this, [text, tell] { if (text->hasFocus()) tell(); });
+        connect(text, &QPlainTextEdit::textChanged, this, [text, tell] {
+            if (text->hasFocus()) tell();
+        });
     }
     if (entry.button) connect(entry.button, &QToolButton::clicked, this, [this, &entry] { lookUp(entry); });
 }
@@ -222,12 +245,14 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
     auto *line = qobject_cast<QLineEdit *>(watched);
     switch (event->type()) {
     case QEvent::FocusIn:
-        if (line && open(*entry) && valueOf(*entry).isBlank()) QMetaObject::invokeMethod(line, &QLineEdit::selectAll, Qt::QueuedConnection);
+        if (line && open(*entry) && valueOf(*entry).isBlank())
+            QMetaObject::invokeMethod(line, &QLineEdit::selectAll, Qt::QueuedConnection);
         break;
     case QEvent::FocusOut: {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
         if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) break;
-        QMetaObject::invokeMethod(this, [this, entry] { leave(*entry); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this, entry] { leave(*entry); }, Qt::QueuedConnection);
         break;
     }
     case QEvent::MouseButtonDblClick:
@@ -281,7 +306,7 @@ void Form::put(Entry &entry, const Value &value) {
     } else {
         auto *line = static_cast<QLineEdit *>(entry.editor);
         const bool number = entry.field->kind == FormField::Number;
-        line->setText(number ? value.number().text(decimalsOf(*entry.field))
+        line->setText(number                                 ? value.number().text(decimalsOf(*entry.field))
                       : entry.field->kind == FormField::Date ? dateText(m_desk.shop.settings, value.date())
                                                              : value.text());
         line->setCursorPosition(0);
@@ -327,22 +352,29 @@ void Form::setShown(std::string_view column, bool shown) {
 void Form::setCaption(std::string_view column, const QString &caption) {
     const Entry *entry = entryOf(column);
     if (!entry) return;
-    if (entry->caption) entry->caption->setText(caption);
-    else static_cast<QCheckBox *>(entry->editor)->setText(caption);
+    if (entry->caption)
+        entry->caption->setText(caption);
+    else
+        static_cast<QCheckBox *>(entry->editor)->setText(caption);
 }
 
 bool Form::open(const Entry &entry) const {
-    return m_state != Editing::Browsing && !entry.field->locked && (!entry.field->isKey || m_state == Editing::Adding);
+    return m_state != Editing::Browsing && !entry.field->locked &&
+           (!entry.field->isKey || m_state == Editing::Adding);
 }
 
-/// While browsing, fields are read-only and not disabled: the form stays readable and its texts can be copied.
+/// While browsing, fields are read-only and not disabled: the form stays readable and its texts can be
+/// copied.
 void Form::setState(Editing state) {
     m_state = state;
     for (Entry &entry : m_entries) {
         const bool takesInput = open(entry);
-        if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->setReadOnly(!takesInput);
-        else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) text->setReadOnly(!takesInput);
-        else entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
+        if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
+            line->setReadOnly(!takesInput);
+        else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor))
+            text->setReadOnly(!takesInput);
+        else
+            entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
         entry.editor->setFocusPolicy(takesInput ? Qt::StrongFocus : Qt::ClickFocus);
         mark(entry.editor, "readOnly", !takesInput);
         if (entry.button) entry.button->setVisible(takesInput);
@@ -372,7 +404,8 @@ QString Form::problemOf(const Entry &entry) const {
     const Value value = valueOf(entry);
     if (value.isBlank()) return {};
     Store &store = m_desk.shop.store;
-    if (field.isKey && m_state == Editing::Adding && m_table && store.find(m_table->name, field.column, value))
+    if (field.isKey && m_state == Editing::Adding && m_table &&
+        store.find(m_table->name, field.column, value))
         return text("W此編號已存在檔內", "WThis number already exists within the file");
     if (!field.table.empty() && !field.acceptsUnknown && !store.find(field.table, field.tableKey, value))
         return text("W此資料不在檔內", "WNumbers are not file");
@@ -421,7 +454,8 @@ void Form::lookUp(Entry &entry) {
         chosen = m_desk.open("lookphrase", {valueOf(entry), group});
         if (chosen) chosen = Value(valueOf(entry).text().trimmed() + chosen->text());
     } else {
-        chosen = m_desk.open(field.kind == FormField::Date ? QString("calendar") : field.picker, {valueOf(entry)});
+        chosen =
+            m_desk.open(field.kind == FormField::Date ? QString("calendar") : field.picker, {valueOf(entry)});
     }
     m_speaking = false;
     entry.editor->setFocus();
@@ -433,7 +467,9 @@ void Form::lookUp(Entry &entry) {
 
 void Form::showName(Entry &entry) {
     if (!entry.name) return;
-    const Row record = valueOf(entry).isBlank() ? Row()
-                                                : m_desk.shop.store.find(entry.field->table, entry.field->tableKey, valueOf(entry));
+    const Row record =
+        valueOf(entry).isBlank()
+            ? Row()
+            : m_desk.shop.store.find(entry.field->table, entry.field->tableKey, valueOf(entry));
     entry.name->setText(record ? record[entry.field->tableName].text() : QString());
 }

@@ -16,7 +16,8 @@ class Form : public QWidget {
     Q_OBJECT
 public:
     /// `table` gives the fields their types and widths; empty for free fields.
-    Form(const Desk &desk, std::vector<FormField> fields, std::string_view table = {}, QWidget *parent = nullptr);
+    Form(const Desk &desk, std::vector<FormField> fields, std::string_view table = {},
+         QWidget *parent = nullptr);
 
     /// Fills every editor.
     void show(const Row &record);
@@ -29,7 +30,8 @@ public:
     void setState(Editing state);
     Editing state() const { return m_state; }
 
-    /// Looks at all fields as if each were just left. Says what is wrong with the first wrong one and goes there.
+    /// Looks at all fields as if each were just left. Says what is wrong with the first wrong one and goes
+    /// there.
     bool check();
     void focusFirst();
     bool focusOn(std::string_view column);

@@ -16,33 +16,54 @@ struct FormField {
     enum Decimals { BySchema, Quantity, Price, Amount };
 
     Kind kind = Text;
-    QString caption;            ///< also the name of its phrase group
-    std::string column;         ///< field of the record, and the editor's object name
-    int twelfths = 6;           ///< of the section's width
-    bool isKey = false;         ///< of the record: typed only when adding, and new
-    bool locked = false;        ///< shown, never typed
+    QString caption;     ///< also the name of its phrase group
+    std::string column;  ///< field of the record, and the editor's object name
+    int twelfths = 6;    ///< of the section's width
+    bool isKey = false;  ///< of the record: typed only when adding, and new
+    bool locked = false; ///< shown, never typed
     bool offersPhrases = false;
     bool acceptsUnknown = false; ///< a look-up that only helps typing
     Decimals decimals = BySchema;
-    int bytes = 0;              ///< width of a field that belongs to no table
-    QString picker;             ///< window that F2 and the button open
+    int bytes = 0;                          ///< width of a field that belongs to no table
+    QString picker;                         ///< window that F2 and the button open
     std::string table, tableKey, tableName; ///< where the code must exist, and what is shown beside it
     std::vector<std::pair<QString, QString>> choices; ///< stored value, caption
     std::function<bool(const Settings &)> condition;  ///< the field exists only when this holds
-    QString phraseGroup;        ///< instead of the caption
+    QString phraseGroup;                              ///< instead of the caption
 
-    FormField span(int n) const { return with([n](FormField &f) { f.twelfths = n; }); }
-    FormField width(int n) const { return with([n](FormField &f) { f.bytes = n; }); }
-    FormField readOnly() const { return with([](FormField &f) { f.locked = true; }); }
-    FormField phrases(QString group = {}) const {
-        return with([&](FormField &f) { f.offersPhrases = true; f.phraseGroup = group; });
+    FormField span(int n) const {
+        return with([n](FormField &f) { f.twelfths = n; });
     }
-    FormField quantity() const { return with([](FormField &f) { f.decimals = Quantity; }); }
-    FormField price() const { return with([](FormField &f) { f.decimals = Price; }); }
-    FormField amount() const { return with([](FormField &f) { f.decimals = Amount; }); }
-    FormField anyCode() const { return with([](FormField &f) { f.acceptsUnknown = true; }); }
-    FormField shows(const char *name) const { return with([&](FormField &f) { f.tableName = name; }); }
-    FormField opens(QString window) const { return with([&](FormField &f) { f.picker = window; }); }
+    FormField width(int n) const {
+        return with([n](FormField &f) { f.bytes = n; });
+    }
+    FormField readOnly() const {
+        return with([](FormField &f) { f.locked = true; });
+    }
+    FormField phrases(QString group = {}) const {
+        return with([&](FormField &f) {
+            f.offersPhrases = true;
+            f.phraseGroup = group;
+        });
+    }
+    FormField quantity() const {
+        return with([](FormField &f) { f.decimals = Quantity; });
+    }
+    FormField price() const {
+        return with([](FormField &f) { f.decimals = Price; });
+    }
+    FormField amount() const {
+        return with([](FormField &f) { f.decimals = Amount; });
+    }
+    FormField anyCode() const {
+        return with([](FormField &f) { f.acceptsUnknown = true; });
+    }
+    FormField shows(const char *name) const {
+        return with([&](FormField &f) { f.tableName = name; });
+    }
+    FormField opens(QString window) const {
+        return with([&](FormField &f) { f.picker = window; });
+    }
     FormField when(Setting setting) const {
         return when([setting](const Settings &settings) { return settings.on(setting); });
     }
@@ -67,13 +88,27 @@ inline FormField of(FormField::Kind kind, const char *caption, const char *colum
     return f;
 }
 inline FormField section(const char *caption) { return of(FormField::Section, caption, ""); }
-inline FormField text(const char *caption, const char *column) { return of(FormField::Text, caption, column); }
-inline FormField memo(const char *caption, const char *column) { return of(FormField::Memo, caption, column).span(12); }
-inline FormField number(const char *caption, const char *column) { return of(FormField::Number, caption, column).span(4); }
-inline FormField date(const char *caption, const char *column) { return of(FormField::Date, caption, column); }
-inline FormField check(const char *caption, const char *column) { return of(FormField::Check, caption, column).span(3); }
-inline FormField secret(const char *caption, const char *column) { return of(FormField::Secret, caption, column); }
-inline FormField picture(const char *caption, const char *column) { return of(FormField::Picture, caption, column); }
+inline FormField text(const char *caption, const char *column) {
+    return of(FormField::Text, caption, column);
+}
+inline FormField memo(const char *caption, const char *column) {
+    return of(FormField::Memo, caption, column).span(12);
+}
+inline FormField number(const char *caption, const char *column) {
+    return of(FormField::Number, caption, column).span(4);
+}
+inline FormField date(const char *caption, const char *column) {
+    return of(FormField::Date, caption, column);
+}
+inline FormField check(const char *caption, const char *column) {
+    return of(FormField::Check, caption, column).span(3);
+}
+inline FormField secret(const char *caption, const char *column) {
+    return of(FormField::Secret, caption, column);
+}
+inline FormField picture(const char *caption, const char *column) {
+    return of(FormField::Picture, caption, column);
+}
 /// The key of the record that the window maintains.
 inline FormField key(const char *caption, const char *column) {
     FormField f = text(caption, column);

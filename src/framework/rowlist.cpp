@@ -11,9 +11,12 @@ constexpr int firstPage = 200; ///< more than any screen shows
 }
 
 RowList::RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent)
-    : QAbstractTableModel(parent), m_shop(shop), m_columns(std::move(columns)) {}
+    : QAbstractTableModel(parent)
+    , m_shop(shop)
+    , m_columns(std::move(columns)) {}
 
-void RowList::select(std::string_view table, const QString &condition, const Values &values, const QString &order) {
+void RowList::select(std::string_view table, const QString &condition, const Values &values,
+                     const QString &order) {
     m_table = table;
     m_selection = QString::fromStdString(m_table) + (condition.isEmpty() ? "" : " WHERE " + condition) +
                   (order.isEmpty() ? " ORDER BY id" : " ORDER BY " + order);
@@ -83,7 +86,9 @@ QVariant RowList::data(const QModelIndex &index, int role) const {
     const ListColumn &column = m_columns[index.column()];
     if (role == Qt::TextAlignmentRole) {
         const bool number = column.show != ListColumn::Plain && column.show != ListColumn::Check;
-        return int(Qt::AlignVCenter | (number ? Qt::AlignRight : column.show == ListColumn::Check ? Qt::AlignHCenter : Qt::AlignLeft));
+        return int(Qt::AlignVCenter | (number                             ? Qt::AlignRight
+                                       : column.show == ListColumn::Check ? Qt::AlignHCenter
+                                                                          : Qt::AlignLeft));
     }
     if (role != Qt::DisplayRole) return {};
     const Row record = row(index.row());
@@ -96,7 +101,9 @@ QVariant RowList::data(const QModelIndex &index, int role) const {
     case ListColumn::Price: return value.number().grouped(settings.number(Setting::sys_price_decimals));
     case ListColumn::Amount: return value.number().grouped(settings.number(Setting::sys_amount_decimals));
     case ListColumn::Check: return value.on() ? QString("✓") : QString();
-    default: return value.kind() == Value::Kind::Date ? dateText(settings, value.date()) : value.text().section(u'\n', 0, 0);
+    default:
+        return value.kind() == Value::Kind::Date ? dateText(settings, value.date())
+                                                 : value.text().section(u'\n', 0, 0);
     }
 }
 

@@ -29,12 +29,14 @@ public:
     void reload();
 
     int size() const { return m_table.empty() ? int(m_rows.size()) : int(m_ids.size()); }
-    Row row(int at) const;         ///< an empty one when another station has deleted it
-    int find(qint64 id);           ///< place of a record, -1 when it isn't listed
+    Row row(int at) const; ///< an empty one when another station has deleted it
+    int find(qint64 id);   ///< place of a record, -1 when it isn't listed
     const std::vector<ListColumn> &columns() const { return m_columns; }
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : size(); }
-    int columnCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_columns.size()); }
+    int columnCount(const QModelIndex &parent = {}) const override {
+        return parent.isValid() ? 0 : int(m_columns.size());
+    }
     QVariant data(const QModelIndex &index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 

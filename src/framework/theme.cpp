@@ -15,17 +15,16 @@ double scale = 1;
 
 const QHash<QString, QString> &colours() {
     static const QHash<QString, QString> table = {
-        {"ink", "#13232B"},    // text, the block of the sale's total
-        {"soft", "#465761"},   // captions
-        {"line", "#C3CED4"},   // separators
-        {"edge", "#81929C"},   // outline of whatever can be typed into or pressed
-        {"desk", "#DCE4E7"},   // window ground
-        {"paper", "#FFFFFF"},  // panels, fields
-        {"quiet", "#EEF3F4"},  // read-only fields, table headers
-        {"jade", "#0A6B5B"},   // the accent: selection, focus, main action
-        {"jadedk", "#07503F"}, {"jadelt", "#D3EBE5"},
-        {"red", "#B4231F"},    {"redlt", "#FBE6E3"},
-        {"amber", "#FFD46B"},  // "editing"
+        {"ink", "#13232B"},   // text, the block of the sale's total
+        {"soft", "#465761"},  // captions
+        {"line", "#C3CED4"},  // separators
+        {"edge", "#81929C"},  // outline of whatever can be typed into or pressed
+        {"desk", "#DCE4E7"},  // window ground
+        {"paper", "#FFFFFF"}, // panels, fields
+        {"quiet", "#EEF3F4"}, // read-only fields, table headers
+        {"jade", "#0A6B5B"},  // the accent: selection, focus, main action
+        {"jadedk", "#07503F"}, {"jadelt", "#D3EBE5"}, {"red", "#B4231F"},
+        {"redlt", "#FBE6E3"},  {"amber", "#FFD46B"}, // "editing"
         {"stripe", "#F6F9F9"}, {"faint", "#70818B"},
     };
     return table;
@@ -112,7 +111,8 @@ QString scaledSheet() {
     qsizetype at = 0;
     for (auto i = size.globalMatch(sheet); i.hasNext();) {
         const QRegularExpressionMatch match = i.next();
-        result += sheet.mid(at, match.capturedStart() - at) + QString::number(theme::px(match.captured(1).toInt())) + "px";
+        result += sheet.mid(at, match.capturedStart() - at) +
+                  QString::number(theme::px(match.captured(1).toInt())) + "px";
         at = match.capturedEnd();
     }
     return result + sheet.mid(at);
@@ -208,7 +208,9 @@ QPixmap draw(const QString &name, const QColor &colour, int side) {
 }
 
 QColor theme::colour(const char *name) { return QColor(colours().value(name, "#FF00FF")); }
-double theme::scaleFor(QSize screen) { return screen.width() >= 1600 && screen.height() >= 1000 ? 1.125 : 1.0; }
+double theme::scaleFor(QSize screen) {
+    return screen.width() >= 1600 && screen.height() >= 1000 ? 1.125 : 1.0;
+}
 int theme::px(double size) { return qRound(size * scale); }
 bool theme::wide() { return scale > 1; }
 

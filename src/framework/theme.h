@@ -10,7 +10,8 @@ class QWidget;
 
 /// Colours, sizes and icons of the whole program. Sizes are pixels at 1024 x 768 and grow on large screens.
 namespace theme {
-/// "ink", "soft", "line", "edge", "desk", "paper", "quiet", "jade", "jadedk", "jadelt", "red", "redlt", "amber"
+/// "ink", "soft", "line", "edge", "desk", "paper", "quiet", "jade", "jadedk", "jadelt", "red", "redlt",
+/// "amber"
 QColor colour(const char *name);
 double scaleFor(QSize screen);
 int px(double size);

@@ -47,7 +47,8 @@ bool operator==(const Value &a, const Value &b) {
 
 Columns::Columns(std::vector<std::string> names) : m_names(std::move(names)) {
     for (int i = 0; i < size(); ++i) {
-        std::ranges::transform(m_names[i], m_names[i].begin(), [](unsigned char c) { return std::tolower(c); });
+        std::ranges::transform(m_names[i], m_names[i].begin(),
+                               [](unsigned char c) { return std::tolower(c); });
         m_places.emplace(m_names[i], i);
     }
 }
@@ -57,7 +58,9 @@ int Columns::find(std::string_view name) const {
     return found == m_places.end() ? -1 : found->second;
 }
 
-Row::Row(std::shared_ptr<const Columns> columns) : m_columns(std::move(columns)), m_values(m_columns->size()) {}
+Row::Row(std::shared_ptr<const Columns> columns)
+    : m_columns(std::move(columns))
+    , m_values(m_columns->size()) {}
 
 Row::Row(std::initializer_list<std::pair<const char *, Value>> pairs) {
     std::vector<std::string> names;

@@ -25,10 +25,13 @@ struct Store::Statement {
         for (int i = 0; i < count; ++i) {
             names.emplace_back(sqlite3_column_name(handle, i));
             const char *origin = sqlite3_column_origin_name(handle, i);
-            const schema::Table *table = origin ? schema::table(sqlite3_column_table_name(handle, i)) : nullptr;
+            const schema::Table *table =
+                origin ? schema::table(sqlite3_column_table_name(handle, i)) : nullptr;
             const schema::Field *field = table ? table->field(origin) : nullptr;
             const bool record = origin && !qstrcmp(origin, "id");
-            kinds.push_back(field ? kindOf(field->type) : record ? Value::Kind::Integer : Value::Kind::Result);
+            kinds.push_back(field    ? kindOf(field->type)
+                            : record ? Value::Kind::Integer
+                                     : Value::Kind::Result);
         }
         columns = std::make_shared<Columns>(std::move(names));
     }
@@ -76,7 +79,10 @@ int nap(void *, int) {
 /// Ends a statement whichever way its reader leaves, so that it holds no lock.
 struct Finish {
     sqlite3_stmt *handle;
-    ~Finish() { sqlite3_reset(handle); sqlite3_clear_bindings(handle); }
+    ~Finish() {
+        sqlite3_reset(handle);
+        sqlite3_clear_bindings(handle);
+    }
 };
 
 QString listOf(const std::vector<schema::Field> &fields, const char *format) {
@@ -114,7 +120,8 @@ int versionOf(std::span<const schema::Table> tables) {
 }
 
 Store::Store(const QString &file, std::span<const schema::Table> tables) : m_file(file), m_tables(tables) {
-    if (int code = sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr)) {
+    if (int code =
+            sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr)) {
         const QString reason = QString::fromUtf8(sqlite3_errmsg(m_db));
         sqlite3_close(m_db);
         throw StoreError(code, reason);
@@ -149,13 +156,15 @@ void Store::build() {
             const Rows present = read(QString("PRAGMA table_info(%1)").arg(table.name));
             if (present.empty()) {
                 QStringList columns{"id INTEGER PRIMARY KEY AUTOINCREMENT"};
-                for (const schema::Field &field : table.fields) columns << field.name + (' ' + sqlType(field));
+                for (const schema::Field &field : table.fields)
+                    columns << field.name + (' ' + sqlType(field));
                 execute(QString("CREATE TABLE %1 (%2) STRICT").arg(table.name, columns.join(", ")));
             }
             for (const schema::Field &field : table.fields) {
                 const auto same = [&](const Row &row) { return row["name"].text() == field.name; };
                 if (!present.empty() && std::ranges::none_of(present, same))
-                    execute(QString("ALTER TABLE %1 ADD COLUMN %2 %3").arg(table.name, field.name, sqlType(field)));
+                    execute(QString("ALTER TABLE %1 ADD COLUMN %2 %3")
+                                .arg(table.name, field.name, sqlType(field)));
             }
             for (const schema::Index &index : table.indexes)
                 execute(QString("CREATE %1 INDEX IF NOT EXISTS %2_%3 ON %2 (%4)")
@@ -172,11 +181,13 @@ Store::Statement &Store::prepare(const QString &sql) {
         throw std::logic_error("statement still being read: " + sql.toStdString());
     }
     if (m_statements.size() >= 300)
-        std::erase_if(m_statements, [](const auto &entry) { return !sqlite3_stmt_busy(entry.second->handle); });
+        std::erase_if(m_statements,
+                      [](const auto &entry) { return !sqlite3_stmt_busy(entry.second->handle); });
     auto statement = std::make_unique<Statement>();
     const QByteArray text = sql.toUtf8();
     const char *rest = nullptr;
-    if (int code = sqlite3_prepare_v3(m_db, text, int(text.size()), SQLITE_PREPARE_PERSISTENT, &statement->handle, &rest))
+    if (int code = sqlite3_prepare_v3(m_db, text, int(text.size()), SQLITE_PREPARE_PERSISTENT,
+                                      &statement->handle, &rest))
         throw StoreError(code, QString::fromUtf8(sqlite3_errmsg(m_db)) + ": " + sql);
     if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
         throw StoreError(SQLITE_MISUSE, "one statement at a time: " + sql);
@@ -194,8 +205,8 @@ void Store::bind(Statement &statement, const Values &values) {
             sqlite3_bind_int64(statement.handle, i + 1, units ? value.number().inUnits() : value.integer());
         } else {
             const QByteArray text = value.text().toUtf8(); // never null: a null text would be no text at all
-            sqlite3_bind_text(statement.handle, i + 1, text.isNull() ? "" : text.constData(), int(text.size()),
-                              SQLITE_TRANSIENT);
+            sqlite3_bind_text(statement.handle, i + 1, text.isNull() ? "" : text.constData(),
+                              int(text.size()), SQLITE_TRANSIENT);
         }
     }
 }
@@ -213,13 +224,19 @@ void Store::readEach(const QString &sql, const Values &values, const std::functi
 
 Rows Store::read(const QString &sql, const Values &values) {
     Rows rows;
-    readEach(sql, values, [&](const Row &row) { rows.push_back(row); return true; });
+    readEach(sql, values, [&](const Row &row) {
+        rows.push_back(row);
+        return true;
+    });
     return rows;
 }
 
 Row Store::readOne(const QString &sql, const Values &values) {
     Row first;
-    readEach(sql, values, [&](const Row &row) { first = row; return false; });
+    readEach(sql, values, [&](const Row &row) {
+        first = row;
+        return false;
+    });
     return first;
 }
 
@@ -272,9 +289,10 @@ Rows Store::view(std::string_view name, const Value &key) {
 }
 
 Row Store::find(std::string_view table, std::string_view key, const Value &value) {
-    return readOne(QString("SELECT * FROM %1 WHERE %2=? LIMIT 1")
-                       .arg(QLatin1StringView(table.data(), table.size()), QLatin1StringView(key.data(), key.size())),
-                   {value});
+    return readOne(
+        QString("SELECT * FROM %1 WHERE %2=? LIMIT 1")
+            .arg(QLatin1StringView(table.data(), table.size()), QLatin1StringView(key.data(), key.size())),
+        {value});
 }
 
 Value Store::fitted(const schema::Field &field, const Value &value) {
@@ -303,9 +321,10 @@ qint64 Store::insert(const schema::Table &table, const Row &row) {
         const int at = row.find(field.name);
         values.push_back(fitted(field, at < 0 ? Value() : row.at(at)));
     }
-    execute(QString("INSERT INTO %1 (%2) VALUES (%3)")
-                .arg(table.name, listOf(table.fields, "%1"), QString("?,").repeated(values.size()).chopped(1)),
-            values);
+    execute(
+        QString("INSERT INTO %1 (%2) VALUES (%3)")
+            .arg(table.name, listOf(table.fields, "%1"), QString("?,").repeated(values.size()).chopped(1)),
+        values);
     return sqlite3_last_insert_rowid(m_db);
 }
 
@@ -325,12 +344,14 @@ void Store::update(std::string_view name, const Row &before, const Row &after) {
     }
     if (sets.isEmpty()) return;
     newValues.insert(newValues.end(), oldValues.begin(), oldValues.end());
-    if (execute(QString("UPDATE %1 SET %2 WHERE %3").arg(table.name, sets.join(','), tests.join(" AND ")), newValues) == 0)
+    if (execute(QString("UPDATE %1 SET %2 WHERE %3").arg(table.name, sets.join(','), tests.join(" AND ")),
+                newValues) == 0)
         throw StaleRecord();
 }
 
 void Store::remove(std::string_view name, const Row &row) {
-    if (execute(QString("DELETE FROM %1 WHERE id=?").arg(tableNamed(name).name), {row["id"]}) == 0) throw StaleRecord();
+    if (execute(QString("DELETE FROM %1 WHERE id=?").arg(tableNamed(name).name), {row["id"]}) == 0)
+        throw StaleRecord();
 }
 
 void Store::copyTo(const QString &file) { read("VACUUM INTO ?", {Value(file)}); }

@@ -1,0 +1,89 @@
+#pragma once
+#include "framework/commandbar.h"
+#include "framework/form.h"
+#include "framework/rowlist.h"
+#include <QDialog>
+
+class QLabel;
+class QTableView;
+class RecordWindow;
+
+/// A window that maintains the records of one table, as data. See src/inventory/stock.cpp for a whole one.
+struct RecordSpec {
+    QString name; ///< of the window and of its script
+    QString title;
+    std::string table, key;
+    std::vector<FormField> fields;
+    std::vector<ListColumn> list; ///< beside the form, in key order
+    QString query;                ///< dialog of the query button; answers the key to go to
+    QString print;                ///< window of the print button
+    QString keyMissing;           ///< message when a record without a key is saved
+
+    // Hooks. What they throw is told to the user, and what was typed stays.
+    std::function<void(RecordWindow &)> opened = {};
+    std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
+    std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
+    std::function<bool(RecordWindow &, Row &)> beforeSave = {}; ///< asks and completes; false goes on editing
+    /// Inside the transaction, before the record is written. `before` is empty for a new one.
+    std::function<void(RecordWindow &, const Row &before, Row &after)> inSave = {};
+    std::function<void(RecordWindow &, const Row &)> afterSave = {};
+    std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
+    std::function<void(RecordWindow &, const Row &)> inDelete = {}; ///< inside the transaction
+};
+
+/// Says why a record can't be saved, from inside a hook.
+class Refused : public std::runtime_error {
+public:
+    explicit Refused(const QString &message) : std::runtime_error(message.toStdString()) {}
+    QString message() const { return QString::fromUtf8(what()); }
+};
+
+class RecordWindow : public QDialog {
+    Q_OBJECT
+public:
+    RecordWindow(const Desk &desk, const RecordSpec &spec);
+
+    Form &form() { return *m_form; }
+    CommandBar &commands() { return *m_commands; }
+    Shop &shop() { return m_desk.shop; }
+    const Desk &desk() const { return m_desk; }
+    const Row &record() const { return m_record; } ///< as stored; empty when there is none
+    Editing state() const { return m_form->state(); }
+
+    void press(const QString &button);
+    bool goTo(const Value &key); ///< false when there is no such record
+    void refresh();              ///< reads the list and the record again
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void reject() override; ///< Esc leaves only a window in which nothing is being typed
+
+private:
+    void setState(Editing state);
+    void add();
+    void edit();
+    void save();
+    void undo();
+    void erase();
+    void query();
+    void adjust();
+    void move(const QString &button);
+    void show(const Row &record);
+    void store(Row &after);
+    void meetOtherStation(const Row &typed);
+    Row neighbour(const char *compare, const char *direction, bool orFirst = false);
+    void log(const QString &control, const QString &action);
+
+    Desk m_desk;
+    const RecordSpec m_spec;
+    CommandBar *m_commands;
+    Navigator *m_navigator;
+    RowList *m_list;
+    QTableView *m_view;
+    Form *m_form;
+    QLabel *m_state, *m_place;
+    Row m_record;
+};
+
+/// Adds a record window to the table of windows.
+void addRecordWindow(WindowTable &windows, const RecordSpec &spec);
