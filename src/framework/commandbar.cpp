@@ -1,4 +1,5 @@
 #include "framework/commandbar.h"
+#include "framework/hotkey.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QHBoxLayout>
@@ -39,6 +40,8 @@ QToolButton *makeButton(const QString &name, const QString &caption, const char 
     auto *button = new QToolButton;
     button->setObjectName(name);
     button->setText(caption);
+    if (const QString letter = caption.section(u'&', 1, 1).left(1); !letter.isEmpty())
+        setHotKey(button, "Alt+" + letter);
     button->setProperty("kind", "bar");
     if (*accent) button->setProperty("accent", accent);
     const QByteArray kind(accent);
@@ -99,7 +102,7 @@ Navigator::Navigator(Shop &shop, QWidget *parent) : QWidget(parent) {
         button->setObjectName(move.name);
         button->setProperty("kind", "move");
         button->setText(caption.section(u'&', 0, 0));
-        button->setShortcut(QKeySequence("Alt+" + caption.section(u'&', 1)));
+        setHotKey(button, "Alt+" + caption.section(u'&', 1));
         button->setToolTip(text(move.tip, move.englishTip) + " Alt+" + caption.section(u'&', 1));
         button->setIcon(icon(move.icon));
         button->setIconSize({px(22), px(22)});

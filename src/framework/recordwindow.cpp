@@ -67,7 +67,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
             });
     connect(m_list, &RowList::rowsInserted, this, [this] { show(m_record); });
 
-    m_list->select(spec.table, {}, {}, QString::fromStdString(spec.key));
+    m_list->select(spec.table, {}, {}, order());
     show(m_list->row(0));
     setState(Editing::Browsing);
     log({}, text("進入處理", "Enter ther form"));
@@ -268,11 +268,11 @@ void RecordWindow::adjust() { m_desk.open("Scr_" + m_spec.name); }
 
 /// The next record in this direction as it stands in the store now.
 Row RecordWindow::neighbour(const char *compare, const char *direction, bool orFirst) {
-    const QString key = QString::fromStdString(m_spec.key), table = QString::fromStdString(m_spec.table);
+    const QString key = order(), table = QString::fromStdString(m_spec.table);
     const QString order = QString(" ORDER BY %1 %2 LIMIT 1").arg(key, direction);
     if (orFirst) return shop().store.readOne("SELECT * FROM " + table + order);
     return shop().store.readOne(QString("SELECT * FROM %1 WHERE %2 %3 ?").arg(table, key, compare) + order,
-                                {m_record[m_spec.key]});
+                                {m_record[key.toStdString()]});
 }
 
 void RecordWindow::move(const QString &button) {

@@ -13,8 +13,9 @@ struct RecordSpec {
     QString name; ///< of the window and of its script
     QString title;
     std::string table, key;
+    std::string order = {}; ///< of the records; empty: by key, "id": as they were added
     std::vector<FormField> fields;
-    std::vector<ListColumn> list; ///< beside the form, in key order
+    std::vector<ListColumn> list; ///< beside the form
     QString query;                ///< dialog of the query button; answers the key to go to
     QString print;                ///< window of the print button
     QString keyMissing;           ///< message when a record without a key is saved
@@ -53,6 +54,7 @@ public:
     void press(const QString &button);
     bool goTo(const Value &key); ///< false when there is no such record
     void refresh();              ///< reads the list and the record again
+    using QDialog::show;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
@@ -73,6 +75,7 @@ private:
     void meetOtherStation(const Row &typed);
     Row neighbour(const char *compare, const char *direction, bool orFirst = false);
     void log(const QString &control, const QString &action);
+    QString order() const { return QString::fromStdString(m_spec.order.empty() ? m_spec.key : m_spec.order); }
 
     Desk m_desk;
     const RecordSpec m_spec;

@@ -1,0 +1,5 @@
+#include "inventory/windows.h"
+
+void addStockWindow(WindowTable &windows);
+
+void addInventoryWindows(WindowTable &windows) { addStockWindow(windows); }

@@ -1,0 +1,96 @@
+#include "framework/recordwindow.h"
+#include "inventory/windows.h"
+#include "support/windows.h"
+#include <QToolButton>
+
+namespace {
+using namespace field;
+
+const RecordSpec spec{
+    .name = "stock",
+    .title = "庫別資料建立系統",
+    .table = "stock",
+    .key = "stno",
+    .fields = {section("基本資料"), key("庫別代號", "stno"), text("庫別名稱", "stname")},
+    .list = {{"庫別代號", "stno", 8}, {"庫別名稱", "stname", 12}},
+    .query = {},
+    .print = {},
+    .keyMissing = "S庫別代號未輸入",
+};
+
+struct RecordWindowTest : testing::Test, TestDesk {
+    RecordWindowTest() {
+        shop.add("stock", {{"stno", "A1"}, {"stname", "門市"}});
+        shop.add("stock", {{"stno", "A2"}, {"stname", "倉庫"}});
+        window = std::make_unique<RecordWindow>(desk, spec);
+        show(*window);
+    }
+    QString name(const char *code) {
+        const Row row = shop.store.find("stock", "stno", code);
+        return row ? row["stname"].text() : "-";
+    }
+    std::unique_ptr<RecordWindow> window;
+};
+}
+
+TEST_F(RecordWindowTest, KeepsRecordsByKeyboardAlone) {
+    press(*window, Qt::Key_A, Qt::AltModifier);
+    type(*window, "A3");
+    press(*window, Qt::Key_Return);
+    type(*window, "Back room");
+    picture(*window, "record");
+    shop.messages.answers = {Answer::No};
+    press(*window, Qt::Key_F3);
+    EXPECT_EQ(name("A3"), "Back room");
+    EXPECT_EQ(window->state(), Editing::Browsing);
+    EXPECT_EQ(window->record()["stno"].text(), "A3");
+
+    press(*window, Qt::Key_J, Qt::AltModifier);
+    EXPECT_EQ(window->record()["stno"].text(), "A2");
+    shop.messages.answers = {Answer::Yes};
+    press(*window, Qt::Key_D, Qt::AltModifier);
+    EXPECT_EQ(name("A2"), "-");
+    EXPECT_EQ(window->record()["stno"].text(), "A3") << "the next record is shown";
+}
+
+TEST_F(RecordWindowTest, RefusesAKnownCodeAndKeepsWhatWasTyped) {
+    press(*window, Qt::Key_A, Qt::AltModifier);
+    press(*window, Qt::Key_F3);
+    EXPECT_EQ(shop.messages.last(), "S庫別代號未輸入");
+    type(*window, "A1");
+    press(*window, Qt::Key_Return);
+    EXPECT_EQ(shop.messages.last(), "W此編號已存在檔內");
+    EXPECT_EQ(window->state(), Editing::Adding);
+    EXPECT_TRUE(window->form().editor("stno")->hasFocus());
+    press(*window, Qt::Key_F4);
+    EXPECT_EQ(name("A1"), "門市");
+}
+
+TEST_F(RecordWindowTest, MeetsAnotherStationThatWasFaster) {
+    press(*window, Qt::Key_E, Qt::AltModifier);
+    const Row stored = shop.store.find("stock", "stno", "A1");
+    Row theirs = stored;
+    theirs.set("stname", "總店");
+    shop.store.write([&] { shop.store.update("stock", stored, theirs); });
+
+    window->form().setValue("stname", "分店");
+    press(*window, Qt::Key_F3);
+    EXPECT_TRUE(shop.messages.last().contains("其他工作站已修改"));
+    EXPECT_EQ(name("A1"), "總店");
+    EXPECT_EQ(window->form().value("stname").text(), "分店") << "what was typed stays";
+
+    shop.messages.answers = {Answer::No};
+    press(*window, Qt::Key_F3);
+    EXPECT_EQ(name("A1"), "分店");
+}
+
+TEST_F(RecordWindowTest, HidesWhatTheUserHasNoRightTo) {
+    shop.settings.set(Setting::rights_check, true);
+    shop.session.rights = "1011111111";
+    RecordWindow limited(desk, spec);
+    show(limited);
+    EXPECT_FALSE(limited.commands().button("newbtn")->isVisible());
+    EXPECT_TRUE(limited.commands().button("editbtn")->isVisible());
+    QTest::keyClick(limited.windowHandle(), Qt::Key_A, Qt::AltModifier);
+    EXPECT_EQ(limited.state(), Editing::Browsing);
+}
