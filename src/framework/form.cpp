@@ -289,7 +289,7 @@ Value Form::valueOf(const Entry &entry) const {
     const QString typed = static_cast<QLineEdit *>(entry.editor)->text();
     switch (entry.field->kind) {
     case FormField::Number: return Decimal::from(typed);
-    case FormField::Date: return parseDate(m_desk.shop.settings, typed).value_or(QDate());
+    case FormField::Date: return dateFrom(m_desk.shop.settings, typed).value_or(QDate());
     case FormField::Secret: return typed;
     default: return big5::fit(typed, std::numeric_limits<int>::max());
     }
@@ -396,7 +396,7 @@ QString Form::problemOf(const Entry &entry) const {
     const FormField &field = *entry.field;
     if (const auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
         const QString typed = line->text().trimmed();
-        if (field.kind == FormField::Date && !typed.isEmpty() && !parseDate(m_desk.shop.settings, typed))
+        if (field.kind == FormField::Date && !typed.isEmpty() && !dateFrom(m_desk.shop.settings, typed))
             return text("S日期有誤,請重新輸入", "SThis is not a date");
         if (field.kind == FormField::Number && !typed.isEmpty() && !Decimal::parse(typed))
             return text("S數字有誤,請重新輸入", "SThis is not a number");

@@ -97,9 +97,9 @@ QVariant RowList::data(const QModelIndex &index, int role) const {
     const Value &value = record[column.field];
     const Settings &settings = m_shop.settings;
     switch (column.show) {
-    case ListColumn::Quantity: return value.number().grouped(settings.number(Setting::sys_qty_decimals));
-    case ListColumn::Price: return value.number().grouped(settings.number(Setting::sys_price_decimals));
-    case ListColumn::Amount: return value.number().grouped(settings.number(Setting::sys_amount_decimals));
+    case ListColumn::Quantity: return quantityText(settings, value.number());
+    case ListColumn::Price: return priceText(settings, value.number());
+    case ListColumn::Amount: return amountText(settings, value.number());
     case ListColumn::Check: return value.on() ? QString("✓") : QString();
     default:
         return value.kind() == Value::Kind::Date ? dateText(settings, value.date())

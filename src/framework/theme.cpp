@@ -258,7 +258,6 @@ QLabel *theme::label(const QString &text, const char *role) {
 }
 
 void theme::mark(QWidget *widget, const char *property, const QVariant &value) {
-    if (widget->property(property) == value) return;
     widget->setProperty(property, value);
     widget->style()->unpolish(widget);
     widget->style()->polish(widget);
