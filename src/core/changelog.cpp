@@ -112,7 +112,7 @@ void ChangeLog::writeWaiting() {
 
 Store &ChangeLog::file() {
     if (!m_file)
-        m_file = std::make_unique<Store>(m_folder.filePath("data/sysnvlog.db"), std::span(&logTable, 1));
+        m_file = std::make_unique<Store>(m_folder.filePath("sysnvlog.db"), std::span(&logTable, 1));
     return *m_file;
 }
 

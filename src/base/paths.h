@@ -1,0 +1,7 @@
+#pragma once
+#include <QDir>
+
+/// Settings keep paths as people type them: D:\backup, jpg\A01.jpg, /media/usb. This gives the real one.
+/// A path without a root lies in the installation folder. Where the system has no drive letters, a drive is
+/// the folder, or the link to one, that bears its name there: "D:".
+QString realPath(const QDir &installation, QString typed);

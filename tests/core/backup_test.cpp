@@ -1,0 +1,68 @@
+#include "core/backup.h"
+#include "support/testshop.h"
+
+namespace {
+struct BackupTest : testing::Test {
+    TestShop shop;
+    const QString root = shop.folder.filePath("NV_BACK/DO_DER60");
+
+    BackupTest() {
+        for (const char *folder : {"rpt", "prg"}) shop.folder.mkpath(folder);
+        write("rpt/receipt.json", "{}");
+        shop.settings.save();
+        shop.add("goods", {{"goodno", "A01"}});
+    }
+    void write(const QString &name, const QByteArray &text) {
+        QFile file(shop.folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+    qint64 goodsIn(int day) {
+        Store copy(QString("%1/%2/data/%3").arg(root).arg(day).arg(QFileInfo(shop.store.file()).fileName()));
+        return copy.readValue("SELECT count(*) FROM goods").integer();
+    }
+};
+}
+
+TEST_F(BackupTest, ReplacesTheCopyOfTheWeekBefore) {
+    shop.messages.answers = {Answer::Yes};
+    EXPECT_TRUE(backup7(shop)); // a Monday
+    EXPECT_EQ(shop.messages.last(), "S備份完成,請離開系統,重新進入!");
+    EXPECT_EQ(goodsIn(1), 1);
+    EXPECT_TRUE(QFile::exists(root + "/1/rpt/receipt.json"));
+    EXPECT_TRUE(QFile::exists(root + "/1/sysinit.ovl"));
+    EXPECT_TRUE(QDir(root + "/7").exists());
+
+    QFile::remove(shop.folder.filePath("rpt/receipt.json"));
+    QDir().mkpath(root + "/1/rpt/mine");
+    shop.add("goods", {{"goodno", "A02"}});
+    EXPECT_TRUE(backup7(shop));
+    EXPECT_EQ(goodsIn(1), 2);
+    EXPECT_FALSE(QFile::exists(root + "/1/rpt/receipt.json"));
+    EXPECT_TRUE(QDir(root + "/1/rpt/mine").exists()) << "somebody's own folder";
+    EXPECT_EQ(QDir(root).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 7);
+}
+
+TEST_F(BackupTest, KeepsTheOldCopyWhenTheNewOneFails) {
+    shop.messages.answers = {Answer::Yes};
+    backup7(shop);
+    shop.add("goods", {{"goodno", "A02"}});
+    shop.folder.rmdir("prg");
+    EXPECT_TRUE(backup7(shop));
+    EXPECT_TRUE(shop.messages.last().startsWith("S " + root + "資料被暫用或是檔案不存在"));
+    EXPECT_EQ(goodsIn(1), 1);
+    EXPECT_TRUE(QFile::exists(root + "/1/rpt/receipt.json"));
+}
+
+TEST_F(BackupTest, BeginsNothingWithoutDriveOrConsent) {
+    shop.settings.setNamed("bkdisk", "Q");
+    EXPECT_FALSE(backup7(shop));
+    EXPECT_EQ(shop.messages.last(), "S 設定備份磁碟不存在,請檢查設定");
+    shop.folder.mkpath("Q:");
+    shop.settings.setNamed("bkdir", "nightly copies\\");
+    shop.messages.answers = {Answer::No, Answer::Yes};
+    EXPECT_FALSE(backup7(shop));
+    EXPECT_TRUE(QDir(shop.folder.filePath("Q:")).isEmpty());
+    EXPECT_TRUE(backup7(shop));
+    EXPECT_TRUE(QDir(shop.folder.filePath("Q:/nightly copies/DO_DER60/1/data")).exists());
+}
