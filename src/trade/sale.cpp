@@ -1,6 +1,17 @@
 #include "trade/sale.h"
+#include "core/messages.h"
 #include "trade/tax.h"
 #include <algorithm>
+
+namespace {
+/// The fields of a stored sale hold this much, also below zero. A barcode typed into a price would not fit.
+const Decimal limit = 100'000'000;
+
+void checkSize(std::initializer_list<Decimal> numbers) {
+    for (const Decimal number : numbers)
+        if (number.abs() >= limit) throw Refusal("S 數量或金額太大,請重新輸入");
+}
+}
 
 Sale::Sale(Row header, Row blankLine, SaleRules rules)
     : m_rules(rules)
@@ -27,6 +38,11 @@ void Sale::set(std::string_view field, Value value) {
     if (m_header[field] == value) return;
     m_header.set(field, std::move(value));
     if (field == "taxmark" || field == "taxrate") change([&] { total(); });
+    emit headerChanged();
+}
+
+void Sale::setListsTax(bool on) {
+    m_listsTax = on;
     emit headerChanged();
 }
 
@@ -61,12 +77,13 @@ SaleLine Sale::newLine(const QString &code, LineGoods goods) const {
 }
 
 int Sale::append(SaleLine line) {
+    const SaleSums sums = sumsWith(line);
     int highest = 0;
     for (const SaleLine &other : m_lines) highest = std::max(highest, other.number());
     line.set("line_no", Decimal(highest + 1));
     line.set("pkno", takeKey());
     change([&] {
-        m_sums += line.sums(m_rules);
+        m_sums = sums;
         m_lines.push_back(std::move(line));
         total();
         m_current = lineCount() - 1;
@@ -84,8 +101,7 @@ void Sale::edit(int at, const std::function<void(SaleLine &)> &edit) {
     SaleLine line = this->line(at);
     edit(line);
     change([&] {
-        m_sums -= m_lines[size_t(at)].sums(m_rules);
-        m_sums += line.sums(m_rules);
+        m_sums = sumsWith(line, m_lines[size_t(at)].sums(m_rules));
         m_lines[size_t(at)] = std::move(line);
         total();
     });
@@ -109,17 +125,27 @@ void Sale::renumber() {
 }
 
 void Sale::change(const std::function<void()> &steps) {
-    if (m_depth == 0) m_news.reset();
-    ++m_depth;
+    if (m_depth++ == 0) m_news.reset();
+    const auto leave = [this] {
+        if (--m_depth > 0 || !std::exchange(m_dirty, false)) return;
+        emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
+    };
     try {
         steps();
     } catch (...) {
-        --m_depth;
+        leave();
         throw;
     }
-    if (--m_depth > 0 || !m_dirty) return;
-    m_dirty = false;
-    emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
+    leave();
+}
+
+SaleSums Sale::sumsWith(const SaleLine &line, const SaleSums &replaced) const {
+    checkSize({line.quantity(), line["wtradeqty"].number(), line.price()});
+    SaleSums sums = m_sums;
+    sums -= replaced;
+    sums += line.sums(m_rules);
+    checkSize({line.amount(m_rules), sums.quantity, sums.amount});
+    return sums;
 }
 
 void Sale::total() {

@@ -27,6 +27,7 @@ struct SaleNews {
 ///
 /// It stands in memory only, until the save stores its rows. Whoever shows something of it listens to its
 /// signals. Several changes that belong together go into one change(), so that everybody hears of them once.
+/// Lines whose numbers are too large to be stored are refused.
 class Sale : public QObject {
     Q_OBJECT
 public:
@@ -49,10 +50,7 @@ public:
     Decimal taxRate() const { return m_header["taxrate"].number(); } ///< percent
     /// The invoice of a tax-included sale lists net amount and tax. Lives as long as the sale.
     bool listsTax() const { return m_listsTax; }
-    void setListsTax(bool on) {
-        m_listsTax = on;
-        emit headerChanged();
-    }
+    void setListsTax(bool on);
 
     Decimal tender(Tender tender) const { return m_header[tenderFields[size_t(tender)]].number(); }
     void setTender(Tender tender, Decimal amount) { set(tenderFields[size_t(tender)], amount); }
@@ -96,6 +94,7 @@ signals:
     void selected(int line);
 
 private:
+    SaleSums sumsWith(const SaleLine &line, const SaleSums &replaced = {}) const;
     void total();
 
     SaleRules m_rules;

@@ -1,0 +1,53 @@
+#pragma once
+#include "core/shop.h"
+#include "trade/sale.h"
+
+/// One answer of the scale.
+struct Weight {
+    Decimal quantity; ///< in the unit that the installation sells by; 0 = nothing read
+    QString catties;  ///< the weight as "2.3.5": catties, taels and their rest; empty in other units
+};
+
+/// Where an entry comes from decides what it may be.
+struct EntryRules {
+    bool allCodes = true; ///< also parts of a barcode, serial numbers and the maker's code
+    bool joinsWithSerials =
+        false;           ///< joins a line of the same goods also in shops that sell by serial numbers
+    bool isTile = false; ///< weighs, keeps the cost and opens the line change as set for tiles
+    std::optional<Decimal> price; ///< typed by the cashier; such a line stands alone
+
+    /// Typed or scanned into the input line.
+    static EntryRules typed() { return {}; }
+    static EntryRules tile() {
+        return {.allCodes = false, .joinsWithSerials = true, .isTile = true, .price = {}};
+    }
+    /// One unit of the goods set for quick input.
+    static EntryRules quick(Decimal price) { return {.allCodes = false, .price = price}; }
+};
+
+/// Questions that an entry may ask outside. Without an answer the goods are not added.
+struct EntryQuestions {
+    /// Which unit to sell. Rows of goodno, goodname, unit, pqty (stock units) and ounit (stock unit).
+    std::function<QString(const Rows &units)> chooseUnit;
+    std::function<Weight()> weigh;
+};
+
+struct EntryResult {
+    enum Outcome {
+        Nothing,    ///< an empty entry, or a question was cancelled
+        Added,      ///< a new line
+        Joined,     ///< more of a line that was there
+        Combination ///< the window for combination goods has to add the lines
+    } outcome = Nothing;
+    int line = -1;            ///< the line added or joined
+    QStringList problems;     ///< to be shown one after the other
+    bool keepsEntry = false;  ///< the typed code stays for another try
+    bool opensChange = false; ///< the line change follows
+
+    // For combination goods: what would have become a line.
+    SaleLine combination;
+};
+
+/// Sells a code: finds the goods, its unit, price and quantity, and adds it to the open sale.
+EntryResult addGoods(Shop &shop, Sale &sale, const QString &code, const EntryRules &rules,
+                     const EntryQuestions &questions = {});

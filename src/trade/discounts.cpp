@@ -1,0 +1,149 @@
+#include "trade/discounts.h"
+#include <algorithm>
+
+namespace {
+SaleLine specialLine(Shop &shop, const Sale &sale, const QString &code, Decimal price) {
+    if (code.isEmpty()) throw Refusal("W預設貨品未設定，請確認!");
+    SaleLine line = sale.newLine(code, LineGoods(shop.store.find("goods", "goodno", code)));
+    line.setPrice(price);
+    return line;
+}
+
+/// Takes out all lines of a special goods.
+void removeLines(Sale &sale, const std::function<bool(const SaleLine &)> &unwanted) {
+    for (int at = sale.lineCount() - 1; at >= 0; --at)
+        if (unwanted(sale.line(at))) sale.remove(at);
+}
+
+/// Each tax class has discount goods with its own tax marks, so that the discount lowers the right tax.
+struct DiscountClass {
+    Setting goods;
+    Decimal amount; ///< of the lines in this class
+};
+
+std::vector<DiscountClass> taxClasses(const Sale &sale) {
+    DiscountClass free{Setting::pos_discount_goods_tax_free, 0},
+        zero{Setting::pos_discount_goods_zero_rated, 0}, taxable{Setting::pos_discount_goods_taxable, 0};
+    for (const SaleLine &line : sale.lines())
+        (line.goods.zeroRated ? zero
+         : line.goods.taxFree ? free
+                              : taxable)
+            .amount += line.amount(sale.rules());
+    return {free, zero, taxable};
+}
+
+bool splitsByTaxClass(const Settings &settings) {
+    return settings.on(Setting::tax_per_item) ||
+           (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_print_format));
+}
+
+void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
+    const QString general = specialGoods(shop.settings, Setting::pos_discount_goods);
+    const auto add = [&](const QString &code, Decimal part) {
+        sale.append(specialLine(shop, sale, code, -part));
+    };
+    if (amount <= 0) return;
+    sale.change([&] {
+        if (!splitsByTaxClass(shop.settings)) return add(general, amount);
+        std::vector<DiscountClass> classes = taxClasses(sale);
+        classes.back().amount = amount; // takes whatever the others leave
+        for (const DiscountClass &taxClass : classes) {
+            const Decimal part = std::min(amount, taxClass.amount);
+            if (part <= 0) continue;
+            const QString own = specialGoods(shop.settings, taxClass.goods);
+            add(own.isEmpty() || own.startsWith("00") ? general : own, part);
+            amount -= part;
+        }
+    });
+}
+}
+
+QString specialGoods(const Settings &settings, Setting setting) { return settings.raw(setting).trimmed(); }
+
+void discountSale(Shop &shop, Sale &sale, Decimal amount) {
+    amount = amount.rounded(sale.rules().amountDecimals);
+    if (amount > 0 && amount > sale.amount()) throw Refusal("S 折扣金額超過銷售金額,請確認!");
+    addDiscount(shop, sale, amount);
+}
+
+void discountSaleTo(Shop &shop, Sale &sale, Decimal percent) {
+    if (percent <= 0 || percent > 100) return;
+    addDiscount(shop, sale, Decimal::ratio(sale.amount(), 100 - percent, 100, sale.rules().amountDecimals));
+}
+
+void discountLineTo(Sale &sale, Decimal percent) {
+    if (percent <= 0 || percent > 100 || sale.current() < 0) return;
+    sale.change([&] {
+        sale.edit(sale.current(), [&](SaleLine &line) {
+            line.set("saleprice2", line.price());
+            line.set("discrate", percent);
+            line.setPrice(Decimal::ratio(line.price(), percent, 100, sale.rules().priceDecimals));
+        });
+        sale.show(sale.current(), SaleNews::Blank);
+    });
+}
+
+void allowOnLine(Sale &sale, Decimal amount) {
+    const int decimals = sale.rules().priceDecimals;
+    amount = amount.rounded(decimals);
+    if (amount <= 0 || sale.current() < 0) return;
+    if (amount > sale.line(sale.current()).price()) throw Refusal("S 折讓金額超過單價,請確認!");
+    sale.change([&] {
+        sale.edit(sale.current(), [&](SaleLine &line) {
+            line.setPrice(line.price() - amount);
+            line.set("okind", kind::discount + amount.text(decimals));
+        });
+        sale.show(sale.current(), SaleNews::Blank);
+    });
+}
+
+void discountSecondItems(Shop &shop, Sale &sale) {
+    const QString code = specialGoods(shop.settings, Setting::price_second_goods);
+    sale.change([&] {
+        removeLines(sale, [&](const SaleLine &line) {
+            return line.code() == code && line.kindText() == kind::discount;
+        });
+        const int count = sale.lineCount();
+        for (int at = 0; at < count; ++at) {
+            const SaleLine &line = sale.line(at);
+            const qint64 pairs = line.quantity().whole() / 2;
+            if (pairs < 1 || line.isGift()) continue;
+            const Row goods = shop.store.find("goods", "goodno", line.code());
+            if (!goods || !goods["pairdis"].on()) continue;
+            const Decimal off =
+                Decimal::ratio(goods["listprice"].number(), goods["promdis"].number(), 100, 4);
+            SaleLine discount = specialLine(shop, sale, code, -off);
+            discount.setQuantity(pairs);
+            discount.set("okind", kind::discount);
+            discount.set("rem", line.goods.name);
+            sale.append(std::move(discount));
+        }
+        sale.select(sale.lineCount() - 1);
+        sale.show(sale.current(), SaleNews::LineAndRemark);
+    });
+}
+
+Decimal addServiceCharge(Shop &shop, Sale &sale) {
+    const Settings &settings = shop.settings;
+    const Decimal percent = settings.decimal(Setting::pos_service_charge_pct);
+    Decimal charge;
+    sale.change([&] {
+        removeServiceCharge(settings, sale);
+        if (!settings.on(Setting::pos_service_charge) || percent.isZero()) return;
+        const Decimal exact = Decimal::ratio(sale.amount(), percent, 100);
+        switch (settings.number(Setting::pos_service_charge_rounding)) {
+        case 0: charge = exact.whole(); break;
+        case 1: charge = exact.rounded(sale.rules().amountDecimals); break;
+        case 2: charge = exact.whole() + (exact > exact.whole() ? 1 : 0); break;
+        }
+        sale.append(
+            specialLine(shop, sale, specialGoods(settings, Setting::pos_service_charge_goods), charge));
+    });
+    return charge;
+}
+
+void removeServiceCharge(const Settings &settings, Sale &sale) {
+    if (!settings.on(Setting::pos_service_charge)) return;
+    const QString code = specialGoods(settings, Setting::pos_service_charge_goods);
+    sale.change([&] { removeLines(sale, [&](const SaleLine &line) { return line.code() == code; }); });
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "core/shop.h"
+#include "trade/sale.h"
+
+/// What the cashier does to a line. The line worked on is the current one afterwards.
+
+/// Refuses numbers that are too large.
+void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark);
+/// The goods are a gift from now on.
+void giveLine(Sale &sale, int at);
+/// The line before the removed one becomes the current one. An empty sale starts afresh with its tax kind.
+void removeLine(const Settings &settings, Sale &sale, int at);
+/// The place of the line with this number. Refuses a number that no line has.
+int findLine(const Sale &sale, int number);
