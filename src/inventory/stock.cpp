@@ -1,9 +1,13 @@
+#include "framework/querydialog.h"
 #include "framework/recordwindow.h"
 #include "inventory/windows.h"
 
-/// 庫別: a warehouse is a code and a name.
-void addStockWindow(WindowTable &windows) {
-    using namespace field;
+using namespace field;
+
+/// 庫別: a warehouse is a code and a name. Lists show them in the order in which they were added.
+void addStockWindows(WindowTable &windows) {
+    const std::vector<ListColumn> columns{{"庫別代號", "stno", 10}, {"庫別名稱", "stname", 20}};
+
     addRecordWindow(windows,
                     {
                         .name = "stock",
@@ -12,9 +16,23 @@ void addStockWindow(WindowTable &windows) {
                         .key = "stno",
                         .order = "id",
                         .fields = {section("基本資料"), key("庫別代號", "stno"), text("庫別名稱", "stname")},
-                        .list = {{"庫別代號", "stno", 8}, {"庫別名稱", "stname", 12}},
+                        .list = columns,
                         .query = "stocksfmt",
                         .print = {},
                         .keyMissing = "S庫別代號未輸入",
                     });
+    addQueryDialog(windows, {
+                                .name = "stocksfmt",
+                                .title = "庫別查詢視窗",
+                                .table = "stock",
+                                .key = "stno",
+                                .fields = {lookup("庫別代號", "stno", "seekstock", "stock").span(12)},
+                            });
+    addPicker(windows, {
+                           .name = "seekstock",
+                           .title = "庫別選擇視窗",
+                           .key = "stno",
+                           .columns = columns,
+                           .view = "stock_sv",
+                       });
 }

@@ -1,5 +1,5 @@
 #include "inventory/windows.h"
 
-void addStockWindow(WindowTable &windows);
+void addStockWindows(WindowTable &windows);
 
-void addInventoryWindows(WindowTable &windows) { addStockWindow(windows); }
+void addInventoryWindows(WindowTable &windows) { addStockWindows(windows); }

@@ -3,7 +3,9 @@
 #include "framework/theme.h"
 #include "support/testshop.h"
 #include <QApplication>
+#include <QDialog>
 #include <QTest>
+#include <QTimer>
 #include <QWidget>
 
 /// A shop with windows.
@@ -36,4 +38,18 @@ inline void press(QWidget &window, Qt::Key key, Qt::KeyboardModifiers modifiers 
 inline void picture(QWidget &window, const QString &name) {
     if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
         window.grab().save(folder + '/' + name + ".png");
+}
+
+/// Does something in the dialog that the next step opens: a dialog waits inside the call that shows it.
+inline void inDialog(const std::function<void(QWidget &)> &steps) {
+    QTimer::singleShot(0, qApp, [steps] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        ASSERT_TRUE(dialog) << "no dialog was opened";
+        ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
+        steps(*dialog);
+        if (dialog == QApplication::activeModalWidget()) {
+            ADD_FAILURE() << "the dialog stayed open: " << dialog->objectName().toStdString();
+            static_cast<QDialog *>(dialog)->reject();
+        }
+    });
 }

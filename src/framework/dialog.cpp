@@ -1,0 +1,30 @@
+#include "framework/dialog.h"
+#include "framework/text.h"
+#include "framework/theme.h"
+#include <QPushButton>
+
+using theme::px;
+
+ButtonRow::ButtonRow(QWidget *parent) : QWidget(parent), m_row(new QHBoxLayout(this)) {
+    m_row->setContentsMargins(0, 0, 0, 0);
+    m_row->setSpacing(px(8));
+}
+
+QPushButton *ButtonRow::add(const char *chinese, const char *english, const std::function<void()> &pressed) {
+    auto *button = new QPushButton(text(chinese, english));
+    button->setMinimumHeight(px(48));
+    button->setMinimumWidth(px(84));
+    button->setAutoDefault(false);
+    m_row->addWidget(button);
+    connect(button, &QPushButton::clicked, this, pressed);
+    return button;
+}
+
+QPushButton *ButtonRow::addMain(const char *chinese, const char *english,
+                                const std::function<void()> &pressed) {
+    QPushButton *button = add(chinese, english, pressed);
+    button->setMinimumWidth(px(120));
+    button->setProperty("kind", "main");
+    button->setDefault(true);
+    return button;
+}

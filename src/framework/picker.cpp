@@ -1,0 +1,90 @@
+#include "framework/picker.h"
+#include "framework/dialog.h"
+#include "framework/text.h"
+#include "framework/theme.h"
+#include <QKeyEvent>
+#include <QLabel>
+#include <QScrollBar>
+#include <QTableView>
+
+using namespace theme;
+
+Picker::Picker(const Desk &desk, const PickerSpec &spec) : QDialog(desk.parent), m_spec(spec) {
+    setObjectName(spec.name);
+    setWindowTitle(spec.title);
+    m_list = new RowList(desk.shop, spec.columns, this);
+    m_view = makeListView(m_list);
+    m_view->setObjectName("Grid1");
+    m_view->installEventFilter(this);
+    connect(m_view, &QTableView::clicked, this, [this](const QModelIndex &cell) {
+        if (m_spec.touch == PickerSpec::AnyCell ||
+            (m_spec.touch == PickerSpec::KeyCell && cell.column() == 0))
+            accept();
+    });
+    connect(m_view, &QTableView::doubleClicked, this, &Picker::accept);
+
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(px(12), px(12), px(12), px(12));
+    column->setSpacing(px(10));
+    column->addWidget(label(spec.title, "title"));
+    column->addWidget(m_view, 1);
+    auto *buttons = new ButtonRow;
+    buttons->add("上頁", "Page up", [this] { scroll(-1); });
+    buttons->add("下頁", "Page down", [this] { scroll(1); });
+    buttons->add("最前", "First", [this] { m_view->selectRow(0); });
+    buttons->add("最後", "Last", [this] { m_view->selectRow(m_list->size() - 1); });
+    buttons->stretch();
+    if (spec.canCancel) buttons->add("取消", "Cancel", [this] { reject(); });
+    buttons->addMain("確定", "OK", [this] { accept(); });
+    column->addWidget(buttons);
+
+    int width = px(60);
+    for (const ListColumn &each : spec.columns)
+        width += each.characters * fontMetrics().horizontalAdvance(u'0') + px(14);
+    resize(std::clamp(width, px(520), px(980)), px(620));
+}
+
+void Picker::scroll(int pages) {
+    const int visible = std::max(1, m_view->viewport()->height() / std::max(1, m_view->rowHeight(0)) - 1);
+    m_view->selectRow(
+        std::clamp(m_view->currentIndex().row() + pages * visible, 0, std::max(0, m_list->size() - 1)));
+}
+
+std::optional<Row> Picker::choose() {
+    m_view->selectRow(0);
+    m_view->setFocus();
+    if (exec() != Accepted) return std::nullopt;
+    const Row row = m_list->row(m_view->currentIndex().row());
+    return row ? std::optional(row) : std::nullopt;
+}
+
+bool Picker::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) return accept(), true;
+    }
+    return QDialog::eventFilter(watched, event);
+}
+
+static std::optional<Value> answer(const PickerSpec &spec, const std::optional<Row> &row) {
+    if (row) return (*row)[spec.key];
+    return spec.cancel == PickerSpec::AnswersEmpty ? std::optional(Value(QString())) : std::nullopt;
+}
+
+std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, Rows rows) {
+    Picker picker(desk, spec);
+    picker.list().setRows(std::move(rows));
+    return answer(spec, picker.choose());
+}
+
+void addPicker(WindowTable &windows, const PickerSpec &spec) {
+    windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) {
+        if (spec.rows) return pick(desk, spec, spec.rows(desk, arguments));
+        const schema::View *view = schema::view(spec.view);
+        QString condition = view->where;
+        const Values keys(size_t(condition.count(":key")), arguments.empty() ? Value("") : arguments.front());
+        Picker picker(desk, spec);
+        picker.list().select(view->table, condition.replace(":key", "?"), keys, view->order);
+        return answer(spec, picker.choose());
+    });
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include "framework/desk.h"
+#include "framework/rowlist.h"
+#include <QDialog>
+
+class QTableView;
+
+/// A list from which one row is chosen, as data. See addStockPicker() in src/inventory/stock.cpp.
+struct PickerSpec {
+    enum Touch { AnyCell, KeyCell, Double };      ///< which touch chooses; OK and Enter always do
+    enum Cancel { AnswersEmpty, AnswersNothing }; ///< a look-up field is emptied, or keeps its text
+
+    QString name;
+    QString title;
+    std::string key;                 ///< field that is answered
+    std::vector<ListColumn> columns; ///< the first one is the key cell
+    std::string view = {};           ///< rows from the typed value on
+    /// Instead of a view: the rows for these arguments.
+    std::function<Rows(const Desk &, const Values &arguments)> rows = {};
+    Touch touch = AnyCell;
+    Cancel cancel = AnswersEmpty;
+    bool canCancel = true;
+};
+
+class Picker : public QDialog {
+public:
+    Picker(const Desk &desk, const PickerSpec &spec);
+    RowList &list() { return *m_list; }
+    /// Waits for the choice.
+    std::optional<Row> choose();
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void scroll(int pages);
+    const PickerSpec m_spec;
+    RowList *m_list;
+    QTableView *m_view;
+};
+
+/// Lets the user choose one of these rows; gives its key or what a cancelled picker answers.
+std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, Rows rows);
+void addPicker(WindowTable &windows, const PickerSpec &spec);

@@ -1,0 +1,76 @@
+#include "framework/querydialog.h"
+#include "framework/dialog.h"
+#include "framework/theme.h"
+#include <QLabel>
+#include <QVBoxLayout>
+
+using namespace theme;
+
+namespace {
+/// A text with the wildcards % and _ as a GLOB pattern, which minds upper and lower case.
+QString pattern(QString text) {
+    for (const char *special : {"[", "*", "?"}) text.replace(special, QString("\x01%1\x02").arg(special));
+    text.replace(u'\x01', u'[').replace(u'\x02', u']');
+    return text.replace(u'%', u'*').replace(u'_', u'?');
+}
+}
+
+Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria) {
+    QStringList conditions;
+    Values values;
+    for (const FormField &field : spec.fields) {
+        if (field.column.empty() || criteria[field.column].isBlank()) continue;
+        const Value &typed = criteria[field.column];
+        const QString column = QString::fromStdString(field.column);
+        const auto found = spec.tests.find(field.column);
+        const QuerySpec::Test test = found == spec.tests.end() ? QuerySpec::Contains : found->second;
+        if (test == QuerySpec::Equals || typed.kind() != Value::Kind::Text) {
+            conditions << column + "=?";
+            values.push_back(typed);
+        } else {
+            conditions << column + " GLOB ?";
+            values.push_back((test == QuerySpec::Contains ? "*" : "") + pattern(typed.text().trimmed()) +
+                             "*");
+        }
+    }
+    const QString where = conditions.isEmpty() ? QString() : " WHERE " + conditions.join(" AND ");
+    return store.read(QString("SELECT * FROM %1%2 ORDER BY %3")
+                          .arg(QString::fromStdString(spec.table), where, QString::fromStdString(spec.key)),
+                      values);
+}
+
+static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
+    QDialog dialog(desk.parent);
+    dialog.setObjectName(spec.name);
+    dialog.setWindowTitle(spec.title);
+    auto *column = new QVBoxLayout(&dialog);
+    column->setContentsMargins(px(12), px(12), px(12), px(12));
+    column->setSpacing(px(10));
+    auto *form = new Form(desk.under(&dialog), spec.fields, spec.table);
+    form->setState(Editing::Changing);
+    column->addWidget(label(spec.title, "title"));
+    column->addWidget(form, 1);
+    auto *buttons = new ButtonRow;
+    buttons->stretch();
+    buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    buttons->addMain("確定", "OK", [&] {
+        if (form->check()) dialog.accept();
+    });
+    column->addWidget(buttons);
+    dialog.setMinimumWidth(px(640));
+    form->focusFirst();
+    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+
+    if (const Value key = form->value(spec.key); !key.isBlank()) return key;
+    if (spec.hits.columns.empty()) return std::nullopt;
+    Row criteria = desk.shop.store.blank(spec.table);
+    form->takeInto(criteria);
+    Rows found = findMatches(desk.shop.store, spec, criteria);
+    if (found.empty()) return std::nullopt;
+    if (found.size() == 1) return found.front()[spec.key];
+    return pick(desk, spec.hits, std::move(found));
+}
+
+void addQueryDialog(WindowTable &windows, const QuerySpec &spec) {
+    windows.add(spec.name, [spec](const Desk &desk, const Values &) { return ask(desk, spec); });
+}

@@ -1,0 +1,70 @@
+#include "framework/picker.h"
+#include "framework/querydialog.h"
+#include "inventory/windows.h"
+#include "support/windows.h"
+#include <QPushButton>
+#include <QTableView>
+
+namespace {
+struct PickerTest : testing::Test, TestDesk {
+    PickerTest() {
+        addInventoryWindows(windows);
+        for (const char *code : {"A1", "B1", "B2", "C1"}) shop.add("stock", {{"stno", code}, {"stname", "庫房"}});
+    }
+};
+}
+
+TEST_F(PickerTest, ListsFromTheTypedValueOnAndAnswersTheTouchedRow) {
+    inDialog([](QWidget &dialog) {
+        auto *grid = dialog.findChild<QTableView *>();
+        EXPECT_EQ(grid->model()->rowCount(), 3);
+        picture(dialog, "picker");
+        const QRect cell = grid->visualRect(grid->model()->index(1, 1));
+        QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, cell.center());
+    });
+    EXPECT_EQ(desk.open("seekstock", {"B"})->text(), "B2");
+}
+
+TEST_F(PickerTest, WorksByKeyboardAlone) {
+    inDialog([](QWidget &dialog) {
+        press(dialog, Qt::Key_Down);
+        press(dialog, Qt::Key_Return);
+    });
+    EXPECT_EQ(desk.open("seekstock")->text(), "B1");
+}
+
+TEST_F(PickerTest, ACancelledMasterPickerAnswersAnEmptyText) {
+    inDialog([](QWidget &dialog) { press(dialog, Qt::Key_Escape); });
+    const auto answer = desk.open("seekstock", {"B"});
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->text(), "");
+}
+
+TEST_F(PickerTest, AQueryRefusesAnUnknownCodeAndKeepsIt) {
+    inDialog([this](QWidget &dialog) {
+        type(dialog, "ZZ");
+        press(dialog, Qt::Key_Tab);
+        picture(dialog, "query");
+        EXPECT_EQ(shop.messages.last(), "W此資料不在檔內");
+        type(dialog, "\b\b");
+        press(dialog, Qt::Key_Escape);
+    });
+    EXPECT_FALSE(desk.open("stocksfmt"));
+}
+
+TEST(Query, FindsByPartsAndMindsTheCase) {
+    TestShop shop;
+    shop.add("ctm", {{"ctmno", "1"}, {"ctmname", "Ann [1]"}, {"ctmkname", "VIP2"}});
+    shop.add("ctm", {{"ctmno", "2"}, {"ctmname", "ann 10"}, {"ctmkname", "AVIP"}});
+    const QuerySpec spec{.name = {}, .title = {}, .table = "ctm", .key = "ctmno",
+                         .fields = {field::text("", "ctmname"), field::text("", "ctmkname")},
+                         .tests = {{"ctmkname", QuerySpec::Begins}}};
+    const struct { const char *name, *category; size_t hits; } cases[] = {
+        {"nn", "", 2}, {"Ann", "", 1}, {"[1]", "", 1}, {"n_1", "", 1}, {"a%0", "", 1}, {"*", "", 0}, {"", "VIP", 1}, {"", "", 2}};
+    for (const auto &c : cases) {
+        Row criteria = shop.store.blank("ctm");
+        criteria.set("ctmname", c.name);
+        criteria.set("ctmkname", c.category);
+        EXPECT_EQ(findMatches(shop.store, spec, criteria).size(), c.hits) << c.name << c.category;
+    }
+}
