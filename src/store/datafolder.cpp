@@ -54,8 +54,11 @@ void copyFile(const QString &from, const QString &to) {
     // Reading an open database as a plain file would take its locks away.
     if (from.endsWith(".db")) {
         Database(from).run(QString("VACUUM INTO '%1'").arg(QString(to).replace('\'', "''")));
-        const QString state = Database(to).run("PRAGMA quick_check");
+        Database copy(to);
+        const QString state = copy.run("PRAGMA quick_check");
         if (state != "ok") fail(to, state);
+        // VACUUM INTO leaves its file to the system's leisure. A write brings all of it onto the disk.
+        copy.run("PRAGMA user_version=" + copy.run("PRAGMA user_version"));
         return;
     }
     QFile file(from);

@@ -353,13 +353,3 @@ void Store::remove(std::string_view name, const Row &row) {
     if (execute(QString("DELETE FROM %1 WHERE id=?").arg(tableNamed(name).name), {row["id"]}) == 0)
         throw StaleRecord();
 }
-
-void Store::copyTo(const QString &file) {
-    read("VACUUM INTO ?", {Value(file)});
-    Store copy(file, m_tables);
-    const QString problem = copy.readValue("PRAGMA quick_check").text();
-    if (problem != "ok") throw StoreError(SQLITE_CORRUPT, "the copy is damaged: " + problem);
-    // VACUUM INTO leaves its file to the system's leisure. A write brings all of it onto the disk.
-    const QString version = copy.readValue("PRAGMA user_version").text();
-    copy.write([&] { copy.execute("PRAGMA user_version=" + version); });
-}

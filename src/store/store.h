@@ -71,8 +71,6 @@ public:
     /// The value as this field keeps it: cut to the width, rounded to the decimals.
     static Value fitted(const schema::Field &field, const Value &value);
 
-    /// A complete, consistent copy in a new file, checked and safely on the disk.
-    void copyTo(const QString &file);
     /// Creates missing tables, fields, indexes and views.
     void build();
     sqlite3 *handle() const { return m_db; }

@@ -68,7 +68,9 @@ struct TestShop : TestShopParts, Shop {
     TestShop()
         : Shop{temporary.path(),       TestShopParts::store,    TestShopParts::settings,
                TestShopParts::session, TestShopParts::messages, TestShopParts::clock,
-               TestShopParts::log,     TestShopParts::devices,  TestShopParts::presence} {}
+               TestShopParts::log,     TestShopParts::devices,  TestShopParts::presence} {
+        store.read("PRAGMA synchronous=OFF"); // the power doesn't fail in a test
+    }
 
     /// Stores a record. Throws std::out_of_range for a field that the table doesn't have.
     qint64 add(std::string_view table, const Row &fields) {
