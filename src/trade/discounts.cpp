@@ -32,9 +32,8 @@ std::vector<DiscountClass> taxClasses(const Sale &sale) {
     return {free, zero, taxable};
 }
 
-bool splitsByTaxClass(const Settings &settings) {
-    return settings.on(Setting::tax_per_item) ||
-           (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_print_format));
+bool splitsByTaxClass(const Settings &settings, const SaleRules &rules) {
+    return rules.taxPerItem || (rules.eInvoice && settings.on(Setting::einv_print_format));
 }
 
 void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
@@ -44,7 +43,7 @@ void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
     };
     if (amount <= 0) return;
     sale.change([&] {
-        if (!splitsByTaxClass(shop.settings)) return add(general, amount);
+        if (!splitsByTaxClass(shop.settings, sale.rules())) return add(general, amount);
         std::vector<DiscountClass> classes = taxClasses(sale);
         classes.back().amount = amount; // takes whatever the others leave
         for (const DiscountClass &taxClass : classes) {

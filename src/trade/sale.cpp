@@ -17,7 +17,7 @@ Sale::Sale(Row header, Row blankLine, SaleRules rules)
     : m_rules(rules)
     , m_header(std::move(header))
     , m_blankLine(std::move(blankLine)) {
-    total();
+    addUp();
 }
 
 void Sale::start(Row header, SaleRules rules) {
@@ -28,7 +28,7 @@ void Sale::start(Row header, SaleRules rules) {
         m_sums = {};
         m_current = -1;
         m_listsTax = false;
-        total();
+        addUp();
         show(-1, SaleNews::Blank);
     });
     emit headerChanged();
@@ -37,7 +37,7 @@ void Sale::start(Row header, SaleRules rules) {
 void Sale::set(std::string_view field, Value value) {
     if (m_header[field] == value) return;
     m_header.set(field, std::move(value));
-    if (field == "taxmark" || field == "taxrate") change([&] { total(); });
+    if (field == "taxmark" || field == "taxrate") change([&] { addUp(); });
     emit headerChanged();
 }
 
@@ -85,7 +85,7 @@ int Sale::append(SaleLine line) {
     change([&] {
         m_sums = sums;
         m_lines.push_back(std::move(line));
-        total();
+        addUp();
         m_current = lineCount() - 1;
     });
     return m_current;
@@ -103,7 +103,7 @@ void Sale::edit(int at, const std::function<void(SaleLine &)> &edit) {
     change([&] {
         m_sums = sumsWith(line, m_lines[size_t(at)].sums(m_rules));
         m_lines[size_t(at)] = std::move(line);
-        total();
+        addUp();
     });
 }
 
@@ -111,7 +111,7 @@ void Sale::remove(int at) {
     change([&] {
         m_sums -= line(at).sums(m_rules);
         m_lines.erase(m_lines.begin() + at);
-        total();
+        addUp();
         if (m_current >= at) m_current = std::max(m_current - 1, lineCount() > 0 ? 0 : -1);
     });
 }
@@ -148,7 +148,7 @@ SaleSums Sale::sumsWith(const SaleLine &line, const SaleSums &replaced) const {
     return sums;
 }
 
-void Sale::total() {
+void Sale::addUp() {
     const Decimal tax = addedTax(m_sums, taxKind(), taxRate(), m_rules);
     m_header.set("amount", m_sums.amount);
     m_header.set("taxamount", m_rules.taxPerItem ? m_sums.taxable : m_sums.amount);

@@ -95,7 +95,7 @@ signals:
 
 private:
     SaleSums sumsWith(const SaleLine &line, const SaleSums &replaced = {}) const;
-    void total();
+    void addUp();
 
     SaleRules m_rules;
     Row m_header, m_blankLine;
