@@ -1,0 +1,10 @@
+#include "base/dates.h"
+
+QString fourDigitYear(QDate day, bool republic) {
+    return QString::number(republic ? day.year() - 1911 : day.year()).rightJustified(4, u'0');
+}
+
+QString billingMonth(QDate day, int closingDay, bool republic) {
+    if (closingDay > 0 && day.day() > closingDay) day = day.addMonths(1);
+    return fourDigitYear(day, republic) + QString::number(day.month()).rightJustified(2, u'0');
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include <QDate>
+#include <QString>
+
+/// Years as documents write them, in four digits: 0115 in the calendar of the Republic, else 2026.
+QString fourDigitYear(QDate day, bool republic);
+
+/// The month to whose bill a document of that day belongs: a four-digit year and the month. The bill is
+/// closed at the end of the closing day; 0 and days that a month doesn't have mean its last day.
+QString billingMonth(QDate day, int closingDay, bool republic);
