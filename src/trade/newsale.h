@@ -1,0 +1,20 @@
+#pragma once
+#include "core/shop.h"
+#include "trade/sale.h"
+
+/// The day to which a sale of this moment belongs. Shops that are open at midnight may count the hours
+/// before or after a cut-off to the next or the last day.
+QDate businessDay(const Settings &settings, const QDateTime &now);
+
+/// Replaces the sale by the next one of this register. It takes a queue call number; the document number is
+/// only shown, the save takes it.
+void startSale(Shop &shop, Sale &sale);
+
+/// A paid sale is one of the moment of its payment: date, time and the cash due.
+void stampPayment(Shop &shop, Sale &sale);
+
+/// Date, time, billing month and the document number to show, for a sale that begins or is recalled now.
+void stampStart(Shop &shop, Row &header);
+
+/// The kind that a sale has until the cashier chooses another one.
+TaxKind defaultTaxKind(const Settings &settings);
