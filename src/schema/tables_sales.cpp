@@ -1,8 +1,9 @@
 #include "schema/tables.h"
+#include <algorithm>
 using namespace schema;
 
 // clang-format off
-std::vector<Table> schema::salesTables() { return {
+static std::vector<Table> writtenTables() { return {
 
 // Sales, and returns as sales with negative amounts; all in home currency.
 {"ST", "outp", {
@@ -190,3 +191,18 @@ std::vector<Table> schema::salesTables() { return {
 }, {{"topitemn", "tradeno, line_no"}}},
 
 }; }
+// clang-format on
+
+std::vector<Table> schema::salesTables() {
+    std::vector<Table> tables = writtenTables();
+    // A held sale comes back whole: its header and lines end with the fields that only sales had.
+    const auto complete = [](Table &held, const Table &sale) {
+        for (const Field &field : sale.fields)
+            if (std::ranges::find(held.fields, std::string_view(field.name), &Field::name) ==
+                held.fields.end())
+                held.fields.push_back(field);
+    };
+    complete(tables[2], tables[0]);
+    complete(tables[3], tables[1]);
+    return tables;
+}

@@ -1,0 +1,60 @@
+#include "trade/held.h"
+#include "core/numbers.h"
+#include "trade/newsale.h"
+#include <QRandomGenerator>
+
+namespace {
+/// Ten characters that no other station makes and that sort by time.
+QString heldNumber(const QDateTime &now) {
+    const qint64 number = now.toMSecsSinceEpoch() * 36 * 36 + QRandomGenerator::global()->bounded(36 * 36);
+    return QString::number(number, 36).toUpper();
+}
+}
+
+QString holdSale(Shop &shop, const Sale &sale) {
+    const QString number = heldNumber(shop.clock.now());
+    Rows lines;
+    for (const SaleLine &line : sale.lines()) {
+        if (line.code().isEmpty()) continue;
+        Row &held = lines.emplace_back(shop.store.blank("topitem"));
+        held.take(line.row());
+        held.set("tradeno", number);
+        held.set("line_no", Decimal(qint64(lines.size())));
+    }
+    if (lines.empty()) throw Refusal("W無實際貨品明細,不可保留本筆交易");
+    Row header = shop.store.blank("toutp");
+    header.take(sale.header());
+    header.set("tradeno", number);
+    shop.store.write([&] {
+        shop.store.insert("toutp", header);
+        for (const Row &line : lines) shop.store.insert("topitem", line);
+    });
+    return number;
+}
+
+Rows heldSales(Store &store) { return store.read("SELECT * FROM toutp ORDER BY tradedate DESC, tradeno"); }
+
+void recallSale(Shop &shop, Sale &sale, const QString &number) {
+    Store &store = shop.store;
+    Row header = store.blank("outp");
+    std::vector<SaleLine> lines;
+    store.write([&] {
+        const Row held = store.find("toutp", "tradeno", number);
+        if (!held) throw Refusal("S 此筆保留資料已被取回,請重新選擇");
+        header.take(held);
+        stampStart(shop, header);
+        if (numberIsTyped(shop.settings, Document::Sale)) header.set("tradeno", sale["tradeno"]);
+        for (const Row &heldLine : store.view("topitem_v", number)) {
+            Row line = store.blank("opitem");
+            line.take(heldLine);
+            line.set("tradeno", "");
+            lines.emplace_back(std::move(line), LineGoods(store.find("goods", "goodno", heldLine["goodno"])));
+        }
+        store.execute("DELETE FROM toutp WHERE tradeno=?", {number});
+        store.execute("DELETE FROM topitem WHERE tradeno=?", {number});
+    });
+    sale.change([&] {
+        sale.start(std::move(header), SaleRules::from(shop.settings));
+        for (SaleLine &line : lines) sale.append(std::move(line));
+    });
+}

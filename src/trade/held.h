@@ -1,0 +1,14 @@
+#pragma once
+#include "core/shop.h"
+#include "trade/sale.h"
+
+/// Parks the sale for any station to take up again, and gives the number under which it waits. It moves no
+/// stock and takes no numbers. Lines without goods are left out; without any other line it throws a Refusal.
+QString holdSale(Shop &shop, const Sale &sale);
+
+/// Headers of the waiting sales, the newest day first.
+Rows heldSales(Store &store);
+
+/// Makes a waiting sale the open one, with everything it had, dated now. Only one station gets it: the others
+/// have a Refusal and keep their open sale.
+void recallSale(Shop &shop, Sale &sale, const QString &number);
