@@ -1,5 +1,6 @@
 #include "trade/newsale.h"
 #include "base/dates.h"
+#include "core/format.h"
 #include "core/numbers.h"
 #include <QRandomGenerator>
 
@@ -25,7 +26,7 @@ void stampStart(Shop &shop, Row &header) {
     const QDate day = businessDay(shop.settings, now);
     header.set("tradedate", day);
     header.set("tradetime", now.toString("HH:mm"));
-    header.set("monthsec", billingMonth(day, 0, shop.settings.is(Setting::date_format, '0')));
+    header.set("monthsec", billingMonth(day, 0, usesRepublicYears(shop.settings)));
     header.set("tradeno", peekNumber(shop.store, shop.settings, Document::Sale, day));
 }
 

@@ -37,14 +37,17 @@ struct TestMessages : Messages {
 /// What a TestShop is made of, in the order in which it has to come into being.
 struct TestShopParts {
     QTemporaryDir temporary;
-    Store store{made(temporary.path() + "/data") + "/zaradido.db"};
-    Settings settings{temporary.path()};
+    const QString path; ///< another station works in the folder of the first one
+    Store store{made(path + "/data") + "/zaradido.db"};
+    Settings settings{path};
     Session session;
     TestMessages messages;
     TestClock clock;
-    ChangeLog log{temporary.path(), settings, session, clock};
+    ChangeLog log{path, settings, session, clock};
     TestDevices devices;
     Presence presence{temporary.path() + "/data"};
+
+    explicit TestShopParts(const QString &folder) : path(folder.isEmpty() ? temporary.path() : folder) {}
 
     static QString made(const QString &folder) {
         QDir().mkpath(folder);
@@ -65,8 +68,9 @@ struct TestShop : TestShopParts, Shop {
     using TestShopParts::clock, TestShopParts::devices, TestShopParts::log, TestShopParts::messages,
         TestShopParts::presence, TestShopParts::session, TestShopParts::settings, TestShopParts::store;
 
-    TestShop()
-        : Shop{temporary.path(),       TestShopParts::store,    TestShopParts::settings,
+    explicit TestShop(const QString &folder = {})
+        : TestShopParts(folder)
+        , Shop{path,                   TestShopParts::store,    TestShopParts::settings,
                TestShopParts::session, TestShopParts::messages, TestShopParts::clock,
                TestShopParts::log,     TestShopParts::devices,  TestShopParts::presence} {
         store.read("PRAGMA synchronous=OFF"); // the power doesn't fail in a test

@@ -1,0 +1,15 @@
+#pragma once
+#include "core/settings.h"
+#include "store/store.h"
+
+/// What a sale does to the balances on its customer's record. A void does the opposite.
+struct BalanceChange {
+    Decimal points;
+    Decimal prepaid;
+
+    BalanceChange operator-() const { return {-points, -prepaid}; }
+};
+BalanceChange balancesOf(const Settings &settings, const Row &sale);
+
+/// A customer without a record keeps no balances.
+void addToBalances(Store &store, const QString &customer, const BalanceChange &change);

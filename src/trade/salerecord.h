@@ -1,0 +1,14 @@
+#pragma once
+#include "core/shop.h"
+#include "trade/sale.h"
+
+/// A sale as it is stored: every field filled but the numbers, which the save takes.
+struct SaleRecord {
+    Row header;
+    std::vector<SaleLine> lines; ///< those with goods and a quantity
+    QString refusal;             ///< why it can't be stored; empty when it can
+};
+SaleRecord recordOf(Shop &shop, const Sale &sale);
+
+/// Gives the lines above each discount on the whole bill their shares of it, in whole dollars (disprice).
+void shareDiscounts(std::vector<SaleLine> &lines, const QString &discountGoods, const SaleRules &rules);

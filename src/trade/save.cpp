@@ -1,0 +1,108 @@
+#include "trade/save.h"
+#include "core/changelog.h"
+#include "core/numbers.h"
+#include "trade/balances.h"
+#include "trade/newsale.h"
+#include "trade/salerecord.h"
+#include "trade/stock.h"
+
+namespace {
+InvoicePlan planOf(const Settings &settings, const SaleRecord &record, bool invoiceWanted) {
+    return InvoicePlan(settings, invoiceOutput(settings, invoiceWanted),
+                       TaxKind(record.header["taxmark"].integer()), int(record.lines.size()));
+}
+
+/// All that speaks against storing this record, besides the numbers that are left in the invoice book.
+std::optional<QString> refusalOf(Shop &shop, const SaleRecord &record, const InvoicePlan &plan) {
+    const Settings &settings = shop.settings;
+    if (record.lines.empty()) return "S 無消費明細,故不可結帳";
+    if (plan.summary && settings.on(Setting::tax_per_item)) return "S 採發票總目列印,不可使用貨品稅金計算";
+    if (!record.refusal.isEmpty()) return record.refusal;
+    if (plan.output == InvoiceOutput::NotSetUp) return "S 未設定發票的列印方式,請檢查前台設定";
+    if (plan.output == InvoiceOutput::Proof && settings.text(Setting::einv_printer).isEmpty())
+        return "S 採用電子發票列印需設定輸出印表機,請檢查!";
+    if (!numberIsTyped(settings, Document::Sale)) return {};
+    const QString number = record.header["tradeno"].text();
+    if (number.isEmpty()) return "S 帳單單號未輸入";
+    if (shop.store.find("outp", "tradeno", number)) return "S 此編號已存在檔內";
+    return {};
+}
+
+void takeNumbers(Shop &shop, StoredSale &sale) {
+    const QDate day = sale.header["tradedate"].date();
+    if (!numberIsTyped(shop.settings, Document::Sale))
+        sale.header.set("tradeno", takeNumber(shop.store, shop.settings, Document::Sale, day));
+    const int pages = sale.invoice.pages();
+    if (pages == 0) return;
+    sale.invoiceNumbers = InvoiceBooks(shop).take(sale.invoice.kind, day, pages);
+    sale.header.set("recpno", sale.invoiceNumbers.last());
+    sale.header.set("rem", sale.invoice.list(sale.invoiceNumbers));
+}
+
+/// The sold pieces now belong to the customer.
+void markSerialNumbers(Shop &shop, const StoredSale &sale) {
+    const Settings &settings = shop.settings;
+    if (!settings.on(Setting::goods_serial_enabled) || !settings.on(Setting::goods_serial_at_pos)) return;
+    const QDate today = shop.clock.today(),
+                warrantyEnd = today.addDays(settings.number(Setting::goods_warranty_days));
+    for (const Row &line : sale.lines)
+        if (!line["sno"].isBlank())
+            shop.store.execute(
+                "UPDATE pdsn SET ctmno=?, otradeno=?, outdate=?, wddate=? WHERE sno=?",
+                {sale.header["ctmno"], sale.header["tradeno"], today, warrantyEnd, line["sno"]});
+}
+
+void store(Shop &shop, StoredSale &sale) {
+    Store &store = shop.store;
+    takeNumbers(shop, sale);
+    store.insert("outp", sale.header);
+    const QString warehouse = sale.header["stno"].text();
+    for (Row &line : sale.lines) {
+        line.set("tradeno", sale.header["tradeno"]);
+        store.insert("opitem", line);
+        const StockMove sold = stockOf(shop.settings, line);
+        addToStock(store, warehouse, {sold.goods, -sold.quantity});
+    }
+    addToBalances(store, sale.header["ctmno"].text(), balancesOf(shop.settings, sale.header));
+    markSerialNumbers(shop, sale);
+}
+}
+
+std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWanted) {
+    const SaleRecord record = recordOf(shop, sale);
+    const InvoicePlan plan = planOf(shop.settings, record, invoiceWanted);
+    if (const auto problem = refusalOf(shop, record, plan)) return problem;
+    const QDate day = businessDay(shop.settings, shop.clock.now());
+    if (plan.pages() > 0)
+        if (const auto problem = InvoiceBooks(shop).refusal(plan.kind, day, plan.pages())) return problem;
+    try {
+        peekNumber(shop.store, shop.settings, Document::Sale, day);
+    } catch (const SeriesFull &full) {
+        return "S " + QString::fromUtf8(full.what());
+    }
+    return {};
+}
+
+StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted) {
+    const auto log = [&](const QString &number, const QString &action) {
+        shop.log.insert("前台收銀管理系統", number, "savebtn", action, sale["cashpay"].number().text(0));
+    };
+    const QString shown = sale["tradeno"].text();
+    StoredSale stored;
+    log(shown, "存檔開始");
+    try {
+        shop.store.write([&] {
+            SaleRecord record = recordOf(shop, sale);
+            const InvoicePlan plan = planOf(shop.settings, record, invoiceWanted);
+            if (const auto problem = refusalOf(shop, record, plan)) throw Refusal(*problem);
+            stored = {std::move(record.header), {}, plan, {}};
+            for (const SaleLine &line : record.lines) stored.lines.push_back(line.row());
+            store(shop, stored);
+        });
+    } catch (...) {
+        log(shown, "REVERT");
+        throw;
+    }
+    log(stored.header["tradeno"].text(), "COMMIT");
+    return stored;
+}
