@@ -96,8 +96,12 @@ QScrollBar::add-line, QScrollBar::sub-line { width: 0; height: 0; }
 QScrollArea, QScrollArea > QWidget > QWidget { background: transparent; border: 0; }
 QProgressBar { background: @quiet; border: 1px solid @line; border-radius: {4}px; text-align: center; min-height: {24}px; }
 QProgressBar::chunk { background: @jadelt; border-radius: {3}px; }
-QMessageBox QLabel { font-size: {18}px; }
-QMessageBox QPushButton { min-width: {96}px; min-height: {44}px; }
+QPushButton[size="touch"] { min-height: {44}px; min-width: {96}px; }
+QLabel[role="message"] { font-size: {20}px; }
+QLabel[role="sign"] { background: @jade; color: @paper; border-radius: {22}px; font-size: {26}px; font-weight: bold;
+  min-width: {44}px; max-width: {44}px; min-height: {44}px; max-height: {44}px; }
+QLabel[role="sign"][warning="true"] { background: @red; }
+QLabel[role="status"] { background: @ink; color: @paper; border-radius: {6}px; padding: {12}px {24}px; font-size: {18}px; }
 QMenu { background: @paper; border: 1px solid @edge; }
 QMenu::item { padding: {8}px {24}px; }
 QMenu::item:selected { background: @jadelt; }

@@ -1,0 +1,20 @@
+#pragma once
+#include <QElapsedTimer>
+#include <QObject>
+
+/// Two habits of all windows, kept for the whole application as its event filter:
+/// a barcode scanned while a message waits doesn't press a button with its closing Enter, and the window
+/// below a closed dialog gets the keys again, also where no window manager sees to it.
+class WindowCare : public QObject {
+public:
+    using QObject::QObject;
+
+    /// Milliseconds between two keys of a scanner. Nobody types a character and Enter that close together.
+    int scannerPause = 30;
+
+protected:
+    bool eventFilter(QObject *object, QEvent *event) override;
+
+private:
+    QElapsedTimer m_sinceCharacter;
+};
