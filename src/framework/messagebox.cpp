@@ -87,7 +87,7 @@ public:
 private:
     QPushButton *button(Answer answer, bool first) {
         auto *result = new QPushButton(buttonText(answer));
-        result->setProperty("size", "touch");
+        result->setProperty("touch", true);
         if (first) {
             result->setProperty("kind", "main");
             result->setDefault(true);

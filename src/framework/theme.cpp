@@ -96,7 +96,7 @@ QScrollBar::add-line, QScrollBar::sub-line { width: 0; height: 0; }
 QScrollArea, QScrollArea > QWidget > QWidget { background: transparent; border: 0; }
 QProgressBar { background: @quiet; border: 1px solid @line; border-radius: {4}px; text-align: center; min-height: {24}px; }
 QProgressBar::chunk { background: @jadelt; border-radius: {3}px; }
-QPushButton[size="touch"] { min-height: {44}px; min-width: {96}px; }
+QPushButton[touch="true"] { min-height: {44}px; min-width: {96}px; }
 QLabel[role="message"] { font-size: {20}px; }
 QLabel[role="sign"] { background: @jade; color: @paper; border-radius: {22}px; font-size: {26}px; font-weight: bold;
   min-width: {44}px; max-width: {44}px; min-height: {44}px; max-height: {44}px; }

@@ -56,8 +56,9 @@ TEST(Report, EveryRowStandsOnOnePageAndNoHeadingStandsAlone) {
             for (size_t i = 0; i < texts.size(); ++i) {
                 rows += texts[i].text.startsWith("A0");
                 EXPECT_LE(texts[i].place.bottom(), report.paper().height());
-                if (texts[i].text.startsWith("類別："))
+                if (texts[i].text.startsWith("類別：")) {
                     EXPECT_TRUE(texts[i + 1].text.startsWith("A0")) << count;
+                }
             }
         }
         EXPECT_EQ(rows, count);
