@@ -12,8 +12,7 @@ ButtonRow::ButtonRow(QWidget *parent) : QWidget(parent), m_row(new QHBoxLayout(t
 
 QPushButton *ButtonRow::add(const char *chinese, const char *english, const std::function<void()> &pressed) {
     auto *button = new QPushButton(text(chinese, english));
-    button->setMinimumHeight(px(48));
-    button->setMinimumWidth(px(84));
+    button->setProperty("touch", true);
     button->setAutoDefault(false);
     m_row->addWidget(button);
     connect(button, &QPushButton::clicked, this, pressed);
@@ -23,7 +22,6 @@ QPushButton *ButtonRow::add(const char *chinese, const char *english, const std:
 QPushButton *ButtonRow::addMain(const char *chinese, const char *english,
                                 const std::function<void()> &pressed) {
     QPushButton *button = add(chinese, english, pressed);
-    button->setMinimumWidth(px(120));
     button->setProperty("kind", "main");
     button->setDefault(true);
     return button;

@@ -1,8 +1,8 @@
 #include "framework/messagebox.h"
 #include "base/text.h"
+#include "framework/dialog.h"
 #include "framework/theme.h"
 #include <QApplication>
-#include <QDialog>
 #include <QEventLoop>
 #include <QGridLayout>
 #include <QLabel>
@@ -34,18 +34,20 @@ const Kind *kindOf(QChar letter) {
     return nullptr;
 }
 
-QString buttonText(Answer answer) {
+struct Caption {
+    const char *chinese, *english;
+};
+
+Caption captionOf(Answer answer) {
     switch (answer) {
-    case Answer::Ok: return text("確定", "OK");
-    case Answer::Cancel: return text("取消(&C)", "&Cancel");
-    case Answer::Abort: return text("中止(&A)", "&Abort");
-    case Answer::Retry: return text("重試(&R)", "&Retry");
-    case Answer::Ignore: return text("略過(&I)", "&Ignore");
-    case Answer::Yes: return text("是(&Y)", "&Yes");
-    case Answer::No: return text("否(&N)", "&No");
-    case Answer::None: break;
+    case Answer::Cancel: return {"取消(&C)", "&Cancel"};
+    case Answer::Abort: return {"中止(&A)", "&Abort"};
+    case Answer::Retry: return {"重試(&R)", "&Retry"};
+    case Answer::Ignore: return {"略過(&I)", "&Ignore"};
+    case Answer::Yes: return {"是(&Y)", "&Yes"};
+    case Answer::No: return {"否(&N)", "&No"};
+    default: return {"確定", "OK"};
     }
-    return {};
 }
 
 QWidget *windowInUse() {
@@ -72,12 +74,20 @@ public:
         layout->setVerticalSpacing(theme::px(24));
         layout->addWidget(sign, 0, 0, Qt::AlignTop);
         layout->addWidget(shown, 0, 1);
-        auto *row = new QHBoxLayout;
-        row->setSpacing(theme::px(10));
-        row->addStretch();
-        for (const Answer answer : kind.answers)
-            row->addWidget(button(answer, answer == kind.answers.first()));
-        layout->addLayout(row, 1, 0, 1, 2);
+        auto *buttons = new ButtonRow;
+        buttons->stretch();
+        for (const Answer answer : kind.answers) {
+            const auto [chinese, english] = captionOf(answer);
+            const auto give = [this, answer] {
+                m_answer = answer;
+                accept();
+            };
+            if (answer == kind.answers.first())
+                buttons->addMain(chinese, english, give)->setFocus();
+            else
+                buttons->add(chinese, english, give);
+        }
+        layout->addWidget(buttons, 1, 0, 1, 2);
     }
     Answer ask() {
         exec();
@@ -85,21 +95,6 @@ public:
     }
 
 private:
-    QPushButton *button(Answer answer, bool first) {
-        auto *result = new QPushButton(buttonText(answer));
-        result->setProperty("touch", true);
-        if (first) {
-            result->setProperty("kind", "main");
-            result->setDefault(true);
-            result->setFocus();
-        }
-        connect(result, &QPushButton::clicked, this, [this, answer] {
-            m_answer = answer;
-            accept();
-        });
-        return result;
-    }
-
     Answer m_answer;
 };
 }
