@@ -37,7 +37,9 @@ Code Code::of(Kind kind, const QByteArray &bytes, int version) {
     }
     Code code;
     const auto *data = reinterpret_cast<const unsigned char *>(bytes.constData());
-    if (ZBarcode_Encode(symbol.get(), data, int(bytes.size())) >= ZINT_ERROR) {
+    const int result = ZBarcode_Encode(symbol.get(), data, int(bytes.size()));
+    if (result == ZINT_ERROR_TOO_LONG && version > 0) return of(kind, bytes, 0);
+    if (result >= ZINT_ERROR) {
         code.problem = QString::fromUtf8(symbol->errtxt);
         return code;
     }

@@ -1,0 +1,101 @@
+#include "base/big5.h"
+#include "devices/printers.h"
+#include "pos/papers_invoice.h"
+#include "support/testshop.h"
+#include <QPrinter>
+#include <QProcess>
+
+namespace {
+QByteArray output(const QString &program, const QStringList &arguments) {
+    QProcess process;
+    process.start(program, arguments);
+    process.waitForFinished(20000);
+    return process.readAllStandardOutput();
+}
+
+struct PapersTest : testing::Test {
+    TestShop shop;
+    const QByteArray key = QByteArray::fromHex("0123456789ABCDEF0123456789ABCDEF");
+    QString paperFolder = qEnvironmentVariable("PAPERS", shop.folder.filePath("papers"));
+
+    PapersTest() {
+        shop.devices.openPrinter = openPrinter;
+        Settings &settings = shop.settings;
+        settings.set(Setting::einv_enabled, true);
+        settings.set(Setting::einv_print_format, true);
+        settings.set(Setting::einv_printer, "file:" + paperFolder);
+        settings.set(Setting::inv_current_roll, "A00002");
+        settings.setNamed("cpyaeskey", "0123456789ABCDEF0123456789abcdef"); // either case
+        shop.add("company", {{"titleno", "01"}, {"titlename", "好味道糕餅行"}, {"idno", "12345675"}, {"tel1", "02-1234"}});
+        shop.add("recpseq", book("A00001", "11303", "11304"));
+        shop.add("recpseq", book("A00002", "11305", "11306"));
+        shop.add("goods", {{"goodno", "G1"}, {"goodname", "原味蜂蜜蛋糕"}});
+        shop.add("goods", {{"goodno", "G2"}, {"goodname", "芋頭酥（六入禮盒）"}});
+        shop.add("outp", {{"tradeno", "A00001"}, {"tradedate", QDate(2024, 3, 5)}, {"tradetime", "14:23"}, {"recpno", "AB12345678"},
+                          {"chkcode", "1234"}, {"taxmark", 2}, {"taxrate", 5}, {"amount", 1500}, {"tamount", 1500}, {"saleamo", Decimal::from(u"1499.6")},
+                          {"cashpay", 2000}, {"retcash", 500}, {"salesno", "01"}});
+    }
+    static Row book(const char *key, const char *first, const char *last) {
+        return {{"tradeno", key}, {"titleno", "01"}, {"brecpmoth", first}, {"erecpmoth", last}, {"rphead2", "AB"}, {"rphead3", "AB"},
+                {"init2", "12345000"}, {"final2", "12345999"}, {"init3", "12345000"}, {"final3", "12345999"}};
+    }
+    void sell(const char *goods, const QString &name, Decimal quantity, Decimal price) {
+        static int key = 0;
+        shop.add("opitem", {{"tradeno", "A00001"}, {"pkno", ++key}, {"goodno", goods}, {"goodname2", name}, {"tradeqty", quantity},
+                            {"saleprice", price}, {"tax2price", price}});
+    }
+    SalePaper paper() { return SalePaper::read(shop, "A00001").value(); }
+    /// The page as the printer's dots, read by a scanner.
+    QByteArray scanned(const QString &file) {
+        const QString picture = paperFolder + "/page";
+        output("pdftoppm", {"-r", "203", "-mono", "-png", "-singlefile", paperFolder + "/" + file, picture});
+        return output("zbarimg", {"-q", "--raw", "-Sbinary", picture + ".png"});
+    }
+};
+}
+
+TEST_F(PapersTest, codesOfAnInvoiceHoldWhatTheMinistryWants) {
+    for (int i = 1; i <= 7; ++i) sell("G1", "蛋糕", i, 10);
+    const InvoiceCodes codes = invoiceCodes(paper(), key, 0, 2);
+    EXPECT_EQ(codes.barcode, "11304AB123456781234");
+    // openssl enc -aes-128-cbc -K 0123... -iv 0EDF25C93A28D7B5FF5E45DA42F8A1B8 -base64
+    EXPECT_EQ(codes.left, "AB1234567811303051234000005DC000005DC0000000012345675bLYI0pOJSEfTByuslOJW2w==:**********:5:7:0:蛋糕:1:10.00");
+    EXPECT_EQ(codes.right, "**:蛋糕:2:10.00:蛋糕:3:10.00:蛋糕:4:10.00:蛋糕:5:10.00");
+}
+
+TEST_F(PapersTest, aLineWithoutQuantityLeavesItsPlaceInTheCodesEmpty) {
+    sell("G1", "蛋糕", 0, 10);
+    sell("G2", "芋頭酥", 1, 10);
+    sell("G2", "A:B", Decimal::from(u"1.5"), 10);
+    const InvoiceCodes codes = invoiceCodes(paper(), QByteArray(16, 'k'), 1, 0);
+    EXPECT_TRUE(codes.left.endsWith(":**********:2:2:0"));
+    EXPECT_EQ(codes.right, "**:芋頭酥:1.0:10:A：B:1.5:10");
+}
+
+TEST_F(PapersTest, thePrintedProofScans) {
+    const QString longName = QString("高山金萱茶禮盒").repeated(7);
+    for (const QString &name : {QString("原味蜂蜜蛋糕"), QString("A1 酥"), longName, longName, longName}) sell("G1", name, 2, 36);
+    const InvoiceCodes codes = invoiceCodes(paper(), key, 0, 0);
+    int printed = 0;
+    for (const char *buyer : {"", "87654321"}) {
+        shop.store.write([&] { shop.store.execute("UPDATE outp SET prtmark = 0, idno = ?", {buyer}); });
+        const PrintResult result = printInvoice(shop, paper());
+        ASSERT_TRUE(result.ok()) << result.problem.toStdString();
+        const QByteArray read = scanned(++printed == 1 ? "AB12345678.pdf" : "AB12345678-2.pdf");
+        EXPECT_TRUE(read.contains(big5::encode(codes.right)));
+        EXPECT_TRUE(read.contains(codes.barcode.toLatin1()));
+        EXPECT_TRUE(read.contains(big5::encode(invoiceCodes(paper(), key, 0, 0).left)));
+        EXPECT_EQ(shop.store.readValue("SELECT prtmark FROM outp").integer(), 1);
+    }
+}
+
+TEST_F(PapersTest, aProofThatCannotBePrintedIsToldAndNotMarked) {
+    for (const auto &[setting, value] : {std::pair{"printer", "nosuchprinter"}, {"key", "12"}}) {
+        if (QString(setting) == "printer") shop.settings.set(Setting::einv_printer, value);
+        else shop.settings.setNamed("cpyaeskey", value);
+        const PrintResult result = printInvoice(shop, paper());
+        EXPECT_EQ(result.state, PrintResult::Failed);
+        EXPECT_TRUE(result.problem.contains("AB12345678"));
+    }
+    EXPECT_EQ(shop.store.readValue("SELECT prtmark FROM outp").integer(), 0);
+}
