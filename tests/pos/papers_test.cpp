@@ -1,6 +1,7 @@
 #include "base/big5.h"
 #include "devices/printers.h"
 #include "pos/papers_invoice.h"
+#include "pos/papers_receipt.h"
 #include "support/testshop.h"
 #include <QPrinter>
 #include <QProcess>
@@ -98,4 +99,80 @@ TEST_F(PapersTest, aProofThatCannotBePrintedIsToldAndNotMarked) {
         EXPECT_TRUE(result.problem.contains("AB12345678"));
     }
     EXPECT_EQ(shop.store.readValue("SELECT prtmark FROM outp").integer(), 0);
+}
+
+TEST_F(PapersTest, receiptMergesEqualLinesInTheOrderOfGoods) {
+    sell("G2", "", 1, 50);
+    sell("G1", "", 1, 36);
+    sell("G2", "", Decimal::from(u"1.5"), 50);
+    sell("G2", "", 1, 5);
+    const auto shown = [](const Rows &lines) {
+        QStringList texts;
+        for (const Row &line : lines)
+            texts << line["line_no"].text() + line["goodname"].text().left(2) + line["tradeqty"].text() + "=" + line["gamount"].text();
+        return texts.join(u' ').toStdString();
+    };
+    EXPECT_EQ(shown(receiptLines(paper(), true, 0)), "1原味1=36 2芋頭1=5 3芋頭2.5=125");
+    EXPECT_EQ(shown(receiptLines(paper(), false, 0)), "1原味1=36 2芋頭1=5 3芋頭1=50 4芋頭1.5=75");
+}
+
+TEST_F(PapersTest, everyUnitSoldGetsALabel) {
+    sell("G1", "", Decimal::from(u"2.5"), 36);
+    sell("G1", "", -1, 36);
+    QStringList marks;
+    for (const Row &label : itemLabels(paper())) marks << label["lotno"].text();
+    EXPECT_EQ(marks.join(u' ').toStdString(), "1/3 2/3 3/3");
+}
+
+TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
+    sell("G1", "原味蜂蜜蛋糕", 2, 36);
+    sell("G2", "芋頭酥（六入禮盒）", 12, 119);
+    Settings &settings = shop.settings;
+    settings.setNamed("title", "好味道糕餅行");
+    settings.set(Setting::prt_receipt1_enabled, true);
+    settings.set(Setting::prt_receipt1_name, "nosuchprinter");
+    settings.set(Setting::prt_receipt1_copies, 1);
+    settings.set(Setting::prt_receipt2_enabled, true);
+    settings.set(Setting::prt_receipt2_port, 2);
+    settings.set(Setting::prt_receipt2_copies, 2);
+    settings.set(Setting::prt_receipt3_enabled, true);
+    settings.set(Setting::prt_receipt3_name, "file:" + paperFolder);
+    settings.set(Setting::prt_receipt3_copies, 2);
+    settings.set(Setting::prt_receipt4_enabled, true);
+    settings.set(Setting::prt_receipt4_name, "file:" + paperFolder);
+    settings.set(Setting::prt_receipt4_copies, 0);
+    settings.set(Setting::label_printer_enabled, true);
+    settings.set(Setting::label_printer_name, "file:" + paperFolder);
+
+    const PrintResult result = printReceipts(shop, paper(), [](const QString &name, BytePort &port, const Rows &lines, const Row &values) {
+        port.write(QString("%1 %2 %3/%4;").arg(name).arg(lines.size()).arg(values["ncount"].text(), values["ncopynum"].text()).toLatin1());
+    });
+    EXPECT_EQ(result.state, PrintResult::Failed);
+    EXPECT_EQ(result.problem.count(u'\n'), 0) << result.problem.toStdString();
+    EXPECT_TRUE(result.problem.startsWith("結帳單1"));
+    EXPECT_EQ(shop.devices.takeSent(2), "rptset2 2 1/2;rptset2 2 2/2;");
+    EXPECT_EQ(QDir(paperFolder).entryList({"*.pdf"}).join(u' ').toStdString(), "商品標籤.pdf 結帳單 A00001-2.pdf 結帳單 A00001.pdf");
+    const QString text = output("pdftotext", {"-layout", paperFolder + "/結帳單 A00001.pdf", "-"});
+    EXPECT_TRUE(text.contains("1,500")) << text.toStdString();
+}
+
+TEST_F(PapersTest, onlyAnOpenSaleShowsAServiceChargeStillToCome) {
+    sell("G1", "", 1, 1500);
+    Settings &settings = shop.settings;
+    settings.set(Setting::pos_slip_service_charge, true);
+    settings.set(Setting::pos_service_charge, true);
+    settings.set(Setting::pos_service_charge_pct, 10);
+    settings.set(Setting::pos_service_charge_goods, "SVC");
+    settings.set(Setting::prt_receipt1_enabled, true);
+    settings.set(Setting::prt_receipt1_port, 1);
+    settings.set(Setting::prt_receipt1_copies, 1);
+    QString total;
+    const ReceiptScript script = [&](const QString &, BytePort &, const Rows &lines, const Row &values) {
+        total = QString("%1 lines, %2").arg(lines.size()).arg(values["ntamount"].text());
+    };
+    const SalePaper stored = paper();
+    printReceipts(shop, stored, script);
+    EXPECT_EQ(total.toStdString(), "1 lines, 1500");
+    printReceipts(shop, SalePaper::of(shop, stored.sale, stored.lines), script);
+    EXPECT_EQ(total.toStdString(), "2 lines, 1650");
 }

@@ -1,0 +1,257 @@
+#include "pos/papers_receipt.h"
+#include "base/big5.h"
+#include "core/format.h"
+#include "core/shop.h"
+#include "framework/layout_file.h"
+#include "trade/servicecharge.h"
+#include <algorithm>
+
+namespace {
+constexpr int documentLines = 10; ///< on a page of the sales document
+
+struct ReceiptPrinter {
+    Setting enabled, port, name, copies, small;
+};
+constexpr ReceiptPrinter printers[] = {
+    {Setting::prt_receipt1_enabled, Setting::prt_receipt1_port, Setting::prt_receipt1_name,
+     Setting::prt_receipt1_copies, Setting::prt_receipt1_small},
+    {Setting::prt_receipt2_enabled, Setting::prt_receipt2_port, Setting::prt_receipt2_name,
+     Setting::prt_receipt2_copies, Setting::prt_receipt2_small},
+    {Setting::prt_receipt3_enabled, Setting::prt_receipt3_port, Setting::prt_receipt3_name,
+     Setting::prt_receipt3_copies, Setting::prt_receipt3_small},
+    {Setting::prt_receipt4_enabled, Setting::prt_receipt4_port, Setting::prt_receipt4_name,
+     Setting::prt_receipt4_copies, Setting::prt_receipt4_small},
+};
+
+/// Amounts as the receipt shows them, with the service charge that an open sale has still to come.
+struct Sums {
+    Decimal charge, amount, tax, total;
+
+    Sums(const Settings &settings, const SalePaper &paper) {
+        const Row &sale = paper.sale;
+        amount = sale["amount"].number();
+        tax = sale["tax"].number();
+        if (!paper.paid && settings.on(Setting::pos_slip_service_charge) &&
+            !hasCharge(settings, paper.lines)) {
+            charge = serviceCharge(settings, amount);
+            amount += charge;
+            if (sale["taxmark"].integer() == 1)
+                tax = Decimal::ratio(amount, sale["taxrate"].number(), 100)
+                          .rounded(settings.number(Setting::sys_amount_decimals));
+        }
+        total = charge.isZero() ? sale["tamount"].number() : amount + tax;
+    }
+    static bool hasCharge(const Settings &settings, const Rows &lines) {
+        const QString goods = settings.text(Setting::pos_service_charge_goods);
+        return std::ranges::any_of(lines, [&](const Row &line) { return line["goodno"].text() == goods; });
+    }
+};
+
+/// Points and prepaid money of the customer, a line for each.
+QString balances(const Settings &settings, const SalePaper &paper) {
+    QString text;
+    const auto add = [&](const char *caption, Decimal number) {
+        if (number <= 0) return;
+        text +=
+            caption + number.text(settings.number(Setting::sys_amount_decimals)).rightJustified(14) + "\r\n";
+    };
+    if (settings.on(Setting::pts_enabled) && settings.is(Setting::pts_print_balance, '0')) {
+        add("本次扣點:", paper.sale["usepoint"].number());
+        add("本次加點:", paper.sale["addpoint"].number());
+        add("剩餘點數:", paper.customer["pointqty"].number());
+    }
+    if (settings.on(Setting::pre_enabled) && settings.on(Setting::pre_print_balance))
+        add("預收餘額:", paper.customer["prepay"].number());
+    return text;
+}
+
+Decimal otherTenders(const Row &sale) {
+    Decimal sum;
+    for (const char *tender : {"billpay", "discount", "pcardpay", "othpay1", "othpay2", "othpay3", "debtamt"})
+        sum += sale[tender].number();
+    return sum;
+}
+
+Row receiptValues(const Shop &shop, const SalePaper &paper, const Sums &sums) {
+    const Settings &settings = shop.settings;
+    const Row &sale = paper.sale, &customer = paper.customer;
+    const qint64 kind = sale["taxmark"].integer();
+    return {{"ctradeno", sale["tradeno"]},
+            {"dtradedate", dateText(settings, sale["tradedate"].date())},
+            {"ctradetime", shop.clock.now().toString("HH:mm")},
+            {"crecpno", sale["recpno"]},
+            {"cstno", sale["stno"]},
+            {"cuseno", sale["useno"]},
+            {"cctmno", sale["ctmno"]},
+            {"cctmname", customer["ctmname"]},
+            {"ctel", customer["tel1"]},
+            {"cfax", customer["fax1"]},
+            {"cattention", customer["attention"]},
+            {"cidno", sale["idno"]},
+            {"caddresss", sale["addresss"]},
+            {"cmonthsec", sale["monthsec"]},
+            {"cremark", sale["remark"]},
+            {"cremark2", sale["remark2"]},
+            {"csendtype", sale["sendtype"]},
+            {"ccurtype", sale["curtype"]},
+            {"csalesno", sale["salesno"]},
+            {"csalesname", paper.cashier["salesname"]},
+            {"ctaxtype", kind == 1   ? "三聯"
+                         : kind == 2 ? "二聯"
+                                     : "零稅"},
+            {"namount", sums.amount},
+            {"ntax", sums.tax},
+            {"ntamount", sums.total},
+            {"ntaxrate", sale["taxrate"]},
+            {"nserveamount", sums.charge},
+            {"ccapprice", capprice(sale["amount"].number() + sale["tax"].number())},
+            {"ncashpay", sale["cashpay"]},
+            {"nretcash", sale["retcash"]},
+            {"ncrdpay", sale["crdpay"]},
+            {"nbillpay", sale["billpay"]},
+            {"npcardpay", sale["pcardpay"]},
+            {"nothpay1", sale["othpay1"]},
+            {"nothpay2", sale["othpay2"]},
+            {"nothpay3", sale["othpay3"]},
+            {"ndiscount", sale["discount"]},
+            {"ndebtamt", sale["debtamt"]},
+            {"nothpay", otherTenders(sale)},
+            {"nusepoint", sale["usepoint"]},
+            {"naddpoint", sale["addpoint"]},
+            {"npointqty", customer["pointqty"]},
+            {"nctmprepay", customer["prepay"]},
+            {"cpayrem", balances(settings, paper)},
+            {"ctitle", settings.named("title")},
+            {"ccpytel", paper.phone},
+            {"ncopynum", 1},
+            {"ncount", 1},
+            {"cqtydec", settings.number(Setting::sys_qty_decimals)},
+            {"cpridec", settings.number(Setting::sys_price_decimals)},
+            {"camodec", settings.number(Setting::sys_amount_decimals)}};
+}
+
+Row blankLike(Row row) {
+    for (int i = 0; i < row.size(); ++i) row.set(i, Value());
+    return row;
+}
+
+void addCharge(Shop &shop, Rows &lines, Decimal charge) {
+    if (charge.isZero() || lines.empty()) return;
+    const QString goods = shop.settings.text(Setting::pos_service_charge_goods);
+    Row line = blankLike(lines.front());
+    line.set("line_no", int(lines.size()) + 1);
+    line.set("goodno", goods);
+    line.set("goodname", shop.store.readValue("SELECT goodname FROM goods WHERE goodno = ?", {goods}).text());
+    line.set("tradeqty", Decimal(1));
+    line.set("saleprice", charge);
+    line.set("gamount", charge);
+    lines.push_back(line);
+}
+
+/// The rest of the last page says that nothing follows.
+void fillPages(Rows &lines) {
+    if (lines.empty() || lines.size() % documentLines == 0) return;
+    const Row blank = blankLike(lines.front());
+    lines.push_back(blank);
+    lines.back().set("goodno", "***以下空白***");
+    while (lines.size() % documentLines) lines.push_back(blank);
+}
+
+/// One receipt printer with all its copies.
+void printOn(Shop &shop, int number, const Rows &lines, Row values, const ReceiptScript &script) {
+    const Settings &settings = shop.settings;
+    const ReceiptPrinter &printer = printers[number - 1];
+    const int copies = settings.number(printer.copies), port = settings.number(printer.port);
+    const QString title = QString("結帳單 %1").arg(values["ctradeno"].text());
+    const QString small = settings.is(printer.small, '0') ? "" : "s";
+    QString layout = "rpoutfmtg" + (number > 1 ? QString::number(number) : QString()) + small;
+    if (!hasLayout(shop, layout)) layout = "rpoutfmtg" + small;
+
+    values.set("ncopynum", copies);
+    for (int copy = 1; copy <= copies; ++copy) {
+        values.set("ncount", copy);
+        if (port == 0) {
+            printLayout(shop, settings.text(printer.name), title, layout, lines, values);
+            continue;
+        }
+        if (!script) throw DeviceError("連接埠上的結帳單印表機需要自訂的列印程式,目前無法使用");
+        shop.messages.msgbox(QString("C列印結帳單%1中....").arg(number));
+        script(QString("rptset%1").arg(number), *shop.devices.openPort(port, {}), lines, values);
+    }
+}
+}
+
+Rows receiptLines(const SalePaper &paper, bool merge, int amountDecimals) {
+    Rows lines = withFields(paper.lines, {"rem3"});
+    for (Row &line : lines)
+        line.set("rem3", big5::padded(line["goodno"].text(), 20) + big5::padded(line["rem"].text(), 40) +
+                             line["saleprice"].number().text(4).rightJustified(14));
+    std::ranges::stable_sort(lines, [](const Row &a, const Row &b) {
+        return big5::compareUtf8(a["rem3"].text().toStdString(), b["rem3"].text().toStdString()) < 0;
+    });
+    Rows result;
+    for (const Row &line : lines) {
+        if (merge && !result.empty() && result.back()["rem3"] == line["rem3"])
+            result.back().set("tradeqty", result.back()["tradeqty"].number() + line["tradeqty"].number());
+        else
+            result.push_back(line);
+    }
+    int number = 0;
+    for (Row &line : result) {
+        line.set("line_no", ++number);
+        line.set("gamount", (line["tradeqty"].number() * line["saleprice"].number()).rounded(amountDecimals));
+    }
+    return result;
+}
+
+Rows itemLabels(const SalePaper &paper) {
+    Rows lines = paper.lines, labels;
+    std::ranges::stable_sort(lines, {}, [](const Row &line) { return line["line_no"].number(); });
+    for (const Row &line : lines) {
+        const qint64 units = (line["tradeqty"].number() + Decimal::fromUnits(Decimal::one - 1)).whole();
+        for (qint64 unit = 1; unit <= units; ++unit) {
+            labels.push_back(line);
+            labels.back().set("lotno", QString("%1/%2").arg(unit).arg(units));
+        }
+    }
+    return labels;
+}
+
+PrintResult printReceipts(Shop &shop, const SalePaper &paper, const ReceiptScript &script) {
+    const Settings &settings = shop.settings;
+    const Sums sums(settings, paper);
+    const Row values = receiptValues(shop, paper, sums);
+    Rows lines = receiptLines(paper, settings.is(Setting::prt_receipt_merge_lines, '0'),
+                              settings.number(Setting::sys_amount_decimals));
+    if (lines.empty()) return PrintResult::notWanted();
+    addCharge(shop, lines, sums.charge);
+
+    QStringList problems;
+    int printed = 0;
+    const auto print = [&](const QString &paperName, const std::function<void()> &job) {
+        try {
+            job();
+            ++printed;
+        } catch (const std::runtime_error &error) {
+            problems << paperName + "：" + QString::fromUtf8(error.what());
+        }
+    };
+    if (settings.on(Setting::prt_slip_format)) {
+        fillPages(lines);
+        print("銷貨單", [&] {
+            printLayout(shop, {}, "銷貨單 " + values["ctradeno"].text(), "rpoutfmtgm", lines, values);
+        });
+    } else {
+        for (int number = 1; number <= int(std::size(printers)); ++number)
+            if (settings.on(printers[number - 1].enabled))
+                print(QString("結帳單%1").arg(number), [&] { printOn(shop, number, lines, values, script); });
+        const Rows labels = settings.on(Setting::label_printer_enabled) ? itemLabels(paper) : Rows();
+        if (!labels.empty())
+            print("商品標籤", [&] {
+                printLayout(shop, settings.text(Setting::label_printer_name), "商品標籤", "rpoutfmtlb",
+                            labels, values);
+            });
+    }
+    if (!problems.isEmpty()) return PrintResult::failed(problems.join(u'\n'));
+    return printed ? PrintResult() : PrintResult::notWanted();
+}
