@@ -144,7 +144,9 @@ const Value *Report::value(const std::string &name, int row) const {
 QString Report::fill(const ReportText &text, const Placed &placed, int page) const {
     using Part = ReportText::Part;
     QString filled;
+    bool blank = true;
     const auto write = [&](const Part &part, const Value &value) {
+        blank = blank && value.isBlank();
         bool digits = false;
         int decimals = QString::fromStdString(part.decimals).toInt(&digits);
         if (part.decimals.empty() || value.kind() == Value::Kind::Blank) {
@@ -178,5 +180,5 @@ QString Report::fill(const ReportText &text, const Placed &placed, int page) con
             break;
         }
     }
-    return filled;
+    return text.optional && blank ? QString() : filled;
 }

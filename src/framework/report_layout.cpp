@@ -77,6 +77,7 @@ ReportItem readItem(Reader &from) {
     ReportItem item;
     item.place = {from.number("x"), from.number("y"), from.number("width"), from.number("height")};
     item.text = ReportText(from.text("text"));
+    item.text.optional = from.on("optional");
     if (from.on("line")) item.kind = ReportItem::Line;
     if (from.on("box")) item.kind = ReportItem::Box;
     if (from.has("picture")) {

@@ -25,6 +25,7 @@ struct ReportText {
         std::string decimals; ///< "": as the value has them
     };
     std::vector<Part> parts;
+    bool optional = false; ///< nothing at all when its fields are blank or 0: no caption without a value
 
     explicit ReportText(const QString &text = {});
 };

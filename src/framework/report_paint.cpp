@@ -81,6 +81,7 @@ double Report::growth(const ReportBand &band, int row) const {
         const QFont font = fontFor(m_layout, item);
         const double line = QFontMetricsF(font).height() / unit;
         const QString text = fill(item.text, {&band, {}, row}, 0);
+        if (text.isEmpty()) continue;
         const auto lines = brokenLines(text, font, item.place.width() * unit).size();
         most = qMax(most, double(lines) * line + 2 * aboveFirstLine(item, line) - item.place.height());
     }

@@ -1,4 +1,5 @@
 #include "trade/discounts.h"
+#include "trade/servicecharge.h"
 #include <algorithm>
 
 namespace {
@@ -129,12 +130,7 @@ Decimal addServiceCharge(Shop &shop, Sale &sale) {
     sale.change([&] {
         removeServiceCharge(settings, sale);
         if (!settings.on(Setting::pos_service_charge) || percent.isZero()) return;
-        const Decimal exact = Decimal::ratio(sale.amount(), percent, 100);
-        switch (settings.number(Setting::pos_service_charge_rounding)) {
-        case 0: charge = exact.whole(); break;
-        case 1: charge = exact.rounded(sale.rules().amountDecimals); break;
-        case 2: charge = exact.whole() + (exact > exact.whole() ? 1 : 0); break;
-        }
+        charge = serviceCharge(settings, sale.amount());
         sale.append(
             specialLine(shop, sale, specialGoods(settings, Setting::pos_service_charge_goods), charge));
     });

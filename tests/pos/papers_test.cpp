@@ -17,7 +17,7 @@ QByteArray output(const QString &program, const QStringList &arguments) {
 struct PapersTest : testing::Test {
     TestShop shop;
     const QByteArray key = QByteArray::fromHex("0123456789ABCDEF0123456789ABCDEF");
-    QString paperFolder = qEnvironmentVariable("PAPERS", shop.folder.filePath("papers"));
+    QString paperFolder = shop.folder.filePath("papers");
 
     PapersTest() {
         shop.devices.openPrinter = openPrinter;
@@ -27,23 +27,46 @@ struct PapersTest : testing::Test {
         settings.set(Setting::einv_printer, "file:" + paperFolder);
         settings.set(Setting::inv_current_roll, "A00002");
         settings.setNamed("cpyaeskey", "0123456789ABCDEF0123456789abcdef"); // either case
-        shop.add("company", {{"titleno", "01"}, {"titlename", "好味道糕餅行"}, {"idno", "12345675"}, {"tel1", "02-1234"}});
+        shop.add(
+            "company",
+            {{"titleno", "01"}, {"titlename", "好味道糕餅行"}, {"idno", "12345675"}, {"tel1", "02-1234"}});
         shop.add("recpseq", book("A00001", "11303", "11304"));
         shop.add("recpseq", book("A00002", "11305", "11306"));
         shop.add("goods", {{"goodno", "G1"}, {"goodname", "原味蜂蜜蛋糕"}});
         shop.add("goods", {{"goodno", "G2"}, {"goodname", "芋頭酥（六入禮盒）"}});
-        shop.add("outp", {{"tradeno", "A00001"}, {"tradedate", QDate(2024, 3, 5)}, {"tradetime", "14:23"}, {"recpno", "AB12345678"},
-                          {"chkcode", "1234"}, {"taxmark", 2}, {"taxrate", 5}, {"amount", 1500}, {"tamount", 1500}, {"saleamo", Decimal::from(u"1499.6")},
-                          {"cashpay", 2000}, {"retcash", 500}, {"salesno", "01"}});
+        shop.add("outp", {{"tradeno", "A00001"},
+                          {"tradedate", QDate(2024, 3, 5)},
+                          {"tradetime", "14:23"},
+                          {"recpno", "AB12345678"},
+                          {"chkcode", "1234"},
+                          {"taxmark", 2},
+                          {"taxrate", 5},
+                          {"usepoint", 3},
+                          {"addpoint", 15},
+                          {"remark2", "外帶,不要塑膠袋"},
+                          {"crdpay", 0},
+                          {"othpay1", 20},
+                          {"amount", 1500},
+                          {"tamount", 1500},
+                          {"saleamo", Decimal::from(u"1499.6")},
+                          {"cashpay", 2000},
+                          {"retcash", 500},
+                          {"salesno", "01"}});
     }
     static Row book(const char *key, const char *first, const char *last) {
-        return {{"tradeno", key}, {"titleno", "01"}, {"brecpmoth", first}, {"erecpmoth", last}, {"rphead2", "AB"}, {"rphead3", "AB"},
-                {"init2", "12345000"}, {"final2", "12345999"}, {"init3", "12345000"}, {"final3", "12345999"}};
+        return {{"tradeno", key},      {"titleno", "01"},     {"brecpmoth", first},  {"erecpmoth", last},
+                {"rphead2", "AB"},     {"rphead3", "AB"},     {"init2", "12345000"}, {"final2", "12345999"},
+                {"init3", "12345000"}, {"final3", "12345999"}};
     }
     void sell(const char *goods, const QString &name, Decimal quantity, Decimal price) {
         static int key = 0;
-        shop.add("opitem", {{"tradeno", "A00001"}, {"pkno", ++key}, {"goodno", goods}, {"goodname2", name}, {"tradeqty", quantity},
-                            {"saleprice", price}, {"tax2price", price}});
+        shop.add("opitem", {{"tradeno", "A00001"},
+                            {"pkno", ++key},
+                            {"goodno", goods},
+                            {"goodname2", name},
+                            {"tradeqty", quantity},
+                            {"saleprice", price},
+                            {"tax2price", price}});
     }
     SalePaper paper() { return SalePaper::read(shop, "A00001").value(); }
     /// The page as the printer's dots, read by a scanner.
@@ -60,7 +83,8 @@ TEST_F(PapersTest, codesOfAnInvoiceHoldWhatTheMinistryWants) {
     const InvoiceCodes codes = invoiceCodes(paper(), key, 0, 2);
     EXPECT_EQ(codes.barcode, "11304AB123456781234");
     // openssl enc -aes-128-cbc -K 0123... -iv 0EDF25C93A28D7B5FF5E45DA42F8A1B8 -base64
-    EXPECT_EQ(codes.left, "AB1234567811303051234000005DC000005DC0000000012345675bLYI0pOJSEfTByuslOJW2w==:**********:5:7:0:蛋糕:1:10.00");
+    EXPECT_EQ(codes.left, "AB1234567811303051234000005DC000005DC0000000012345675bLYI0pOJSEfTByuslOJW2w==:****"
+                          "******:5:7:0:蛋糕:1:10.00");
     EXPECT_EQ(codes.right, "**:蛋糕:2:10.00:蛋糕:3:10.00:蛋糕:4:10.00:蛋糕:5:10.00");
 }
 
@@ -75,7 +99,8 @@ TEST_F(PapersTest, aLineWithoutQuantityLeavesItsPlaceInTheCodesEmpty) {
 
 TEST_F(PapersTest, thePrintedProofScans) {
     const QString longName = QString("高山金萱茶禮盒").repeated(7);
-    for (const QString &name : {QString("原味蜂蜜蛋糕"), QString("A1 酥"), longName, longName, longName}) sell("G1", name, 2, 36);
+    for (const QString &name : {QString("原味蜂蜜蛋糕"), QString("A1 酥"), longName, longName, longName})
+        sell("G1", name, 2, 36);
     const InvoiceCodes codes = invoiceCodes(paper(), key, 0, 0);
     int printed = 0;
     for (const char *buyer : {"", "87654321"}) {
@@ -92,8 +117,10 @@ TEST_F(PapersTest, thePrintedProofScans) {
 
 TEST_F(PapersTest, aProofThatCannotBePrintedIsToldAndNotMarked) {
     for (const auto &[setting, value] : {std::pair{"printer", "nosuchprinter"}, {"key", "12"}}) {
-        if (QString(setting) == "printer") shop.settings.set(Setting::einv_printer, value);
-        else shop.settings.setNamed("cpyaeskey", value);
+        if (QString(setting) == "printer")
+            shop.settings.set(Setting::einv_printer, value);
+        else
+            shop.settings.setNamed("cpyaeskey", value);
         const PrintResult result = printInvoice(shop, paper());
         EXPECT_EQ(result.state, PrintResult::Failed);
         EXPECT_TRUE(result.problem.contains("AB12345678"));
@@ -109,7 +136,8 @@ TEST_F(PapersTest, receiptMergesEqualLinesInTheOrderOfGoods) {
     const auto shown = [](const Rows &lines) {
         QStringList texts;
         for (const Row &line : lines)
-            texts << line["line_no"].text() + line["goodname"].text().left(2) + line["tradeqty"].text() + "=" + line["gamount"].text();
+            texts << line["line_no"].text() + line["goodname"].text().left(2) + line["tradeqty"].text() +
+                         "=" + line["gamount"].text();
         return texts.join(u' ').toStdString();
     };
     EXPECT_EQ(shown(receiptLines(paper(), true, 0)), "1原味1=36 2芋頭1=5 3芋頭2.5=125");
@@ -141,17 +169,30 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     settings.set(Setting::prt_receipt4_enabled, true);
     settings.set(Setting::prt_receipt4_name, "file:" + paperFolder);
     settings.set(Setting::prt_receipt4_copies, 0);
+    settings.set(Setting::pts_enabled, true);
     settings.set(Setting::label_printer_enabled, true);
     settings.set(Setting::label_printer_name, "file:" + paperFolder);
 
-    const PrintResult result = printReceipts(shop, paper(), [](const QString &name, BytePort &port, const Rows &lines, const Row &values) {
-        port.write(QString("%1 %2 %3/%4;").arg(name).arg(lines.size()).arg(values["ncount"].text(), values["ncopynum"].text()).toLatin1());
-    });
+    const PrintResult result = printReceipts(
+        shop, paper(), [](const QString &name, BytePort &port, const Rows &lines, const Row &values) {
+            port.write(QString("%1 %2 %3/%4;")
+                           .arg(name)
+                           .arg(lines.size())
+                           .arg(values["ncount"].text(), values["ncopynum"].text())
+                           .toLatin1());
+        });
     EXPECT_EQ(result.state, PrintResult::Failed);
     EXPECT_EQ(result.problem.count(u'\n'), 0) << result.problem.toStdString();
     EXPECT_TRUE(result.problem.startsWith("結帳單1"));
     EXPECT_EQ(shop.devices.takeSent(2), "rptset2 2 1/2;rptset2 2 2/2;");
-    EXPECT_EQ(QDir(paperFolder).entryList({"*.pdf"}).join(u' ').toStdString(), "商品標籤.pdf 結帳單 A00001-2.pdf 結帳單 A00001.pdf");
+    EXPECT_EQ(QDir(paperFolder).entryList({"*.pdf"}).join(u' ').toStdString(),
+              "商品標籤.pdf 結帳單 A00001-2.pdf 結帳單 A00001.pdf");
+    settings.set(Setting::prt_slip_format, true);
+    shop.devices.openPrinter = [this](const QString &, const QString &title) {
+        return openPrinter("file:" + paperFolder, title);
+    };
+    EXPECT_EQ(printReceipts(shop, paper()).state, PrintResult::Done);
+    EXPECT_TRUE(output("pdftotext", {paperFolder + "/銷貨單 A00001.pdf", "-"}).contains("***以下空白***"));
     const QString text = output("pdftotext", {"-layout", paperFolder + "/結帳單 A00001.pdf", "-"});
     EXPECT_TRUE(text.contains("1,500")) << text.toStdString();
 }
