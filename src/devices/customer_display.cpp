@@ -23,6 +23,12 @@ void CustomerDisplay::line(const DisplayLine &line, Decimal total) {
     show(f, displayText::line(f, line, total));
 }
 
+void CustomerDisplay::show(const Sale &sale, const SaleNews &news) {
+    if (news.line < 0) return line({}, sale.total());
+    const SaleLine &shown = sale.line(news.line);
+    line({shown.goods.name, shown.quantity(), shown.price(), shown.amount(sale.rules())}, sale.total());
+}
+
 void CustomerDisplay::due(Decimal total) {
     const DisplayFormat f = format();
     show(f, displayText::due(f, total));

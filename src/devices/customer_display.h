@@ -1,5 +1,6 @@
 #pragma once
 #include "devices/display_text.h"
+#include "trade/sale.h"
 #include <QThreadPool>
 #include <atomic>
 
@@ -16,6 +17,8 @@ public:
 
     void idle();
     void line(const DisplayLine &line, Decimal total);
+    /// After a change of the sale's lines.
+    void show(const Sale &sale, const SaleNews &news);
     void due(Decimal total);
     void paid(Decimal due, Decimal paid);
     void change(Decimal change);

@@ -1,0 +1,133 @@
+#include "devices/second_screen.h"
+#include "core/shop.h"
+#include "store/tablefile.h"
+#include <QProcess>
+
+namespace {
+using namespace schema;
+const std::vector<Field> headFields{D("datadate"),       C("scr_line1", 100), C("scr_line2", 100),
+                                    C("scr_line3", 100), I("itemcount"),      N("tamount", 14, 4),
+                                    N("cashpay", 14, 4), N("retcash", 14, 4), I("autoexit")};
+const std::vector<Field> lineFields{C("goodname2", 100),  C("gnote2", 40), C("rem", 40),
+                                    N("tradeqty", 13, 3), I("prtmark"),    N("saleprice", 14, 4),
+                                    C("okind", 16),       I("pkno"),       I("bpkno"),
+                                    I("delmark"),         I("autoexit")};
+
+constexpr int running = 1, quits = -1; ///< autoexit
+
+Row blankRow(const std::vector<Field> &fields) {
+    std::vector<std::string> names;
+    for (const Field &field : fields) names.emplace_back(field.name);
+    return Row(std::make_shared<const Columns>(std::move(names)));
+}
+
+Row emptyHead() {
+    return {{"scr_line1", ""}, {"scr_line2", ""}, {"scr_line3", ""}, {"itemcount", 0},
+            {"tamount", 0},    {"cashpay", 0},    {"retcash", 0}};
+}
+}
+
+SecondScreen::SecondScreen(Shop &shop)
+    : m_shop(shop)
+    , m_blankLine(blankRow(lineFields))
+    , m_head(shop.folder.filePath("Scr2_data.DBF"))
+    , m_items(shop.folder.filePath("Scr2_datai.DBF"))
+    , m_on(shop.settings.on(Setting::scr2_enabled) && shop.settings.is(Setting::scr2_in_use, '0')) {
+    write([&] {
+        if (!QFile::exists(m_head)) writeTableFile(m_head, headFields, {{{"autoexit", quits}}});
+        if (!QFile::exists(m_items)) writeTableFile(m_items, lineFields, {});
+    });
+}
+
+void SecondScreen::start() {
+    write([&] {
+        const Rows head = TableFile(m_head).read();
+        if (!head.empty() && head.front()["autoexit"].integer() >= 0) return;
+        clear();
+        if (QProcess::startDetached(m_shop.folder.filePath("scr2"), {})) changeHead({{"autoexit", running}});
+    });
+}
+
+void SecondScreen::stop() {
+    clear();
+    write([&] { changeHead({{"autoexit", quits}}); });
+}
+
+void SecondScreen::clear() {
+    write([&] {
+        m_lines.clear();
+        refillTableFile(m_items, {});
+        changeHead(emptyHead());
+    });
+}
+
+void SecondScreen::show(const Sale &sale, const SaleNews &news) {
+    const SaleRules &rules = sale.rules();
+    Row head = emptyHead();
+    head.set("itemcount", sale.quantity().rounded(0).whole());
+    head.set("tamount", sale.total().rounded(rules.amountDecimals));
+    if (news.line >= 0 && news.headline != SaleNews::Blank) {
+        const SaleLine &line = sale.line(news.line);
+        const QString name = line.goods.name.trimmed();
+        head.set("scr_line1", news.headline == SaleNews::LineAndRemark ? name + "  " + line.remark() : name);
+        head.set("scr_line2", line.quantity().text(rules.quantityDecimals) + " X " +
+                                  line.price().text(rules.priceDecimals) + '=' +
+                                  line.amount(rules).text(rules.amountDecimals));
+    }
+    write([&] {
+        markLines(sale, news.headline == SaleNews::LineAndRemark);
+        refillTableFile(m_items, m_lines);
+        changeHead(head);
+    });
+}
+
+void SecondScreen::due(Decimal total) { pay(total, 0, 0); }
+
+void SecondScreen::paid(Decimal due, Decimal paid) { pay(due, paid, paid - due); }
+
+void SecondScreen::pay(Decimal due, Decimal paid, Decimal change) {
+    const int decimals = m_shop.settings.number(Setting::sys_amount_decimals);
+    write([&] {
+        changeHead({{"scr_line1", ""},
+                    {"scr_line2", ""},
+                    {"scr_line3", ""},
+                    {"tamount", due.rounded(decimals)},
+                    {"cashpay", paid},
+                    {"retcash", change}});
+    });
+}
+
+/// Lines keep their places in the file, so that the other program sees each where it was.
+void SecondScreen::markLines(const Sale &sale, bool withRemark) {
+    std::map<qint64, size_t> places;
+    for (size_t at = 0; at < m_lines.size(); ++at) {
+        places[m_lines[at]["pkno"].integer()] = at;
+        m_lines[at].set("delmark", 1);
+    }
+    for (const SaleLine &line : sale.lines()) {
+        const auto [place, isNew] = places.emplace(line.key(), m_lines.size());
+        if (isNew) m_lines.push_back(m_blankLine);
+        Row &row = m_lines[place->second];
+        row.take(line.row());
+        row.set("goodname2", line.goods.name.trimmed() + (withRemark ? line.remark() : QString()));
+        row.set("gnote2", "");
+        row.set("bpkno", 0);
+        row.set("delmark", 0);
+    }
+}
+
+void SecondScreen::changeHead(const Row &changes) {
+    const Rows rows = TableFile(m_head).read();
+    Row head = rows.empty() ? blankRow(headFields) : rows.front();
+    head.take(changes);
+    refillTableFile(m_head, {head});
+}
+
+void SecondScreen::write(const std::function<void()> &files) {
+    if (!m_on) return;
+    try {
+        files();
+    } catch (const std::runtime_error &) {
+        m_on = false;
+    }
+}
