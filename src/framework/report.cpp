@@ -132,8 +132,17 @@ void Report::place(const ReportBand &band, int row, const Totals *totals) {
     m_y += band.height + more;
 }
 
-Report::Placed Report::footer() const {
-    return {&m_layout.pageFooter, {m_layout.margins.left(), m_bottom}, -1};
+std::vector<Report::Piece> Report::pieces(int page) const {
+    std::vector<Piece> pieces;
+    if (page < 1 || page > int(m_pages.size())) return pieces;
+    const auto take = [&](const Placed &placed, bool repeated) {
+        for (const ReportItem &item : placed.band->items)
+            pieces.push_back({&item, grown(item, placed), fill(item.text, placed, page), repeated});
+    };
+    for (const Placed &placed : m_pages[page - 1])
+        take(placed, page > 1 && placed.band == &m_layout.pageHeader);
+    take({&m_layout.pageFooter, {m_layout.margins.left(), m_bottom}, -1}, true);
+    return pieces;
 }
 
 const Value *Report::value(const std::string &name, int row) const {
@@ -154,8 +163,7 @@ QString Report::fill(const ReportText &text, const Placed &placed, int page) con
             return;
         }
         if (!digits) {
-            const Value *named = this->value(part.decimals, placed.row);
-            decimals = named ? int(named->integer()) : 0;
+            decimals = m_values.has(part.decimals) ? int(m_values[part.decimals].integer()) : 0;
         }
         filled += value.number().grouped(qBound(0, decimals, Decimal::places));
     };

@@ -30,14 +30,14 @@ public:
     void paint(QPainter &painter, int page) const;
     QImage image(int page, double dotsPerInch) const;
 
-    /// The texts of a page in the order of the layout, each with its place in mm.
-    struct Text {
-        QRectF place;
-        QString text;
-        Qt::Alignment align;
-        bool bold;
+    /// Something that stands on a page.
+    struct Piece {
+        const ReportItem *item;
+        QRectF place;  ///< mm from the corner of the paper
+        QString text;  ///< filled in; of a picture the file, of a code its content
+        bool repeated; ///< page footer, or the page header after the first page
     };
-    std::vector<Text> texts(int page) const;
+    std::vector<Piece> pieces(int page) const;
 
 private:
     struct Totals {
@@ -66,9 +66,8 @@ private:
     QRectF grown(const ReportItem &item, const Placed &placed) const;
     QString fill(const ReportText &text, const Placed &placed, int page) const;
     const Value *value(const std::string &name, int row) const;
-    void paint(QPainter &painter, const Placed &placed, int page) const;
+    void paint(QPainter &painter, const Piece &piece) const;
     void paintText(QPainter &painter, const ReportItem &item, const QRectF &box, const QString &text) const;
-    Placed footer() const;
 
     const ReportLayout m_layout;
     const Rows m_rows;

@@ -1,17 +1,18 @@
 #include "framework/report_layout.h"
+#include "framework/text.h"
+#include <QJsonArray>
+#include <QJsonDocument>
 
 namespace {
 constexpr double gap = 2;        ///< between columns
 constexpr double lineHeight = 6; ///< of a row
 
-ReportItem text(const QString &text, QRectF place, Qt::Alignment align = Qt::AlignLeft, bool bold = false,
-                double size = 0) {
+ReportItem cell(const QString &text, QRectF place, Qt::Alignment align, bool bold = false) {
     ReportItem item;
     item.text = ReportText(text);
     item.place = place;
     item.align = align;
     item.bold = bold;
-    item.size = size;
     return item;
 }
 
@@ -50,10 +51,10 @@ void ReportLayout::addColumns(const std::vector<ReportColumn> &columns) {
         const QRectF box(x, 0, qMax(column.width - gap, 1.0), lineHeight);
         const bool number = !column.decimals.isEmpty() && column.align == Qt::AlignLeft;
         const Qt::Alignment align = number ? Qt::Alignment(Qt::AlignRight) : column.align;
-        titles.push_back(text(column.caption, box.translated(0, 0.5), align, true));
-        cells.push_back(text(place(column), box, align));
+        titles.push_back(cell(column.caption, box.translated(0, 0.5), align, true));
+        cells.push_back(cell(place(column), box, align));
         cells.back().wrap = column.wrap;
-        if (column.sum) totals.push_back(text(place(column, "sum."), box.translated(0, 0.5), align, true));
+        if (column.sum) totals.push_back(cell(place(column, "sum."), box.translated(0, 0.5), align, true));
         x += column.width;
     }
     const double width = x - gap;
@@ -65,45 +66,84 @@ void ReportLayout::addColumns(const std::vector<ReportColumn> &columns) {
     addTotals(summary, totals, width);
 }
 
-ReportLayout ReportLayout::list(const std::vector<ReportColumn> &columns,
-                                const std::vector<ReportColumn> &groups) {
-    ReportLayout layout;
+namespace {
+QString quoted(const QString &text) {
+    const QByteArray list = QJsonDocument(QJsonArray{text}).toJson(QJsonDocument::Compact);
+    return QString::fromUtf8(list.mid(1, list.size() - 2));
+}
+
+QString mm(double length) { return QString::number(length, 'f', 1); }
+
+QString columnSource(const ReportColumn &column, double width) {
+    QString source = QString(R"({"caption": %1, "field": %2, "width": %3)")
+                         .arg(quoted(column.caption), quoted(column.field), mm(width));
+    if (column.align == Qt::AlignRight) source += R"(, "align": "right")";
+    if (column.align == Qt::AlignHCenter) source += R"(, "align": "center")";
+    if (!column.decimals.isEmpty()) source += R"(, "decimals": )" + quoted(column.decimals);
+    if (column.sum) source += R"(, "sum": true)";
+    if (column.wrap) source += R"(, "wrap": true)";
+    return source + '}';
+}
+
+QString groupSource(const ReportColumn &group, double room, double total) {
+    const QString caption = quoted(group.caption + "：" + place(group));
+    QString source = QString(R"({"by": %1,
+     "header": {"height": 8, "items": [{"text": %2, "y": 1.5, "width": %3, "height": 6, "bold": true}]})")
+                         .arg(quoted(group.field), caption, mm(room));
+    if (total > 0)
+        source += QString(R"(,
+     "footer": {"height": 8, "items": [{"text": %1, "y": 0.5, "width": %2, "height": 6}]})")
+                      .arg(quoted(text("小計 {count} 筆", "Subtotal {count}")), mm(total));
+    return source + '}';
+}
+}
+
+QByteArray ReportLayout::listSource(const std::vector<ReportColumn> &columns,
+                                    const std::vector<ReportColumn> &groups) {
+    const ReportLayout usual;
+    const double sides = usual.margins.left() + usual.margins.right();
+    QSizeF paper = usual.paper;
     double width = -gap;
     for (const ReportColumn &column : columns) width += column.width;
-    const double sides = layout.margins.left() + layout.margins.right();
-    if (width > layout.paper.width() - sides) layout.paper.transpose();
-    const double room = layout.paper.width() - sides;
+    if (width > paper.width() - sides) paper.transpose();
+    const double room = paper.width() - sides;
     const double scale =
         qMin(room / width, 1.3); // narrow lists are spread a little, wide ones pressed together
-    if (scale < 1) layout.size = qMax(6.0, layout.size * scale);
 
-    std::vector<ReportColumn> fitted = columns;
+    QStringList columnLines, groupLines;
     double beforeTotals = -gap;
     bool totals = false;
-    for (ReportColumn &column : fitted) {
-        column.width *= scale;
+    for (const ReportColumn &column : columns) {
+        columnLines << columnSource(column, column.width * scale);
         totals = totals || column.sum;
-        if (!totals) beforeTotals += column.width;
+        if (!totals) beforeTotals += column.width * scale;
     }
-    const QRectF totalText(0, 0.5, qMax(beforeTotals, 0.0), lineHeight);
+    for (const ReportColumn &group : groups)
+        groupLines << groupSource(group, room, totals ? beforeTotals : 0);
 
-    layout.pageHeader.height = 18;
-    layout.pageHeader.items = {text("{title}", {0, 0, room, 9}, Qt::AlignHCenter, true, 16),
-                               text("{shop}　{criteria}", {0, 10, room - 50, 6}),
-                               text("第 {page} 頁，共 {pages} 頁", {room - 50, 10, 50, 6}, Qt::AlignRight)};
-    for (const ReportColumn &group : groups) {
-        ReportGroup made;
-        made.by = group.field.toLower().toStdString();
-        made.header.height = 8;
-        made.header.items = {
-            text(group.caption + "：" + place(group), {0, 1.5, room, 6}, Qt::AlignLeft, true)};
-        if (totals) made.footer.items = {text("小計 {count} 筆", totalText)};
-        layout.groups.push_back(made);
-    }
-    layout.summary.height = lineHeight + 2;
-    layout.summary.items = {text("總計 {count} 筆", totalText, Qt::AlignLeft, true)};
-    layout.pageFooter.height = 7;
-    layout.pageFooter.items = {text("列印時間 {now}", {0, 2, room, 5}, Qt::AlignLeft, false, 8)};
-    layout.addColumns(fitted);
-    return layout;
+    const QString head = QString(R"({
+  "paper": {"width": %1, "height": %2},
+  "size": %3,
+  "pageHeader": {"height": 18, "items": [
+    {"text": "{title}", "width": %4, "height": 9, "size": 16, "bold": true, "align": "center"},
+    {"text": "{shop}　{criteria}", "y": 10, "width": %5, "height": 6},
+    {"text": %6, "x": %5, "y": 10, "width": 50, "height": 6, "align": "right"}]},
+)")
+                             .arg(mm(paper.width()), mm(paper.height()),
+                                  mm(qMax(6.0, usual.size * qMin(scale, 1.0))), mm(room), mm(room - 50),
+                                  quoted(text("第 {page} 頁，共 {pages} 頁", "Page {page} of {pages}")));
+    const QString lists = QString(R"(  "columns": [
+    %1],
+  "groups": [%2],
+)")
+                              .arg(columnLines.join(",\n    "), groupLines.join(",\n    "));
+    const QString foot =
+        QString(R"(  "summary": {"height": 8, "items": [
+    {"text": %1, "y": 0.5, "width": %2, "height": 6, "bold": true}]},
+  "pageFooter": {"height": 7, "items": [{"text": %3, "y": 2, "width": %4, "height": 5, "size": 8}]}
+}
+)")
+            .arg(quoted(text("總計 {count} 筆", "Total {count}")), mm(qMax(beforeTotals, 0.0)),
+                 quoted(text("列印時間 {now}", "Printed {now}")), mm(room));
+    return (head + lists + foot).toUtf8();
 }

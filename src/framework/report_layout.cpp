@@ -168,6 +168,7 @@ ReportLayout ReportLayout::read(const QByteArray &json) {
         throw LayoutError(QString("第 %1 行：%2").arg(line).arg(error.errorString()));
     }
     ReportLayout layout;
+    layout.source = json;
     Reader in(document.object(), {});
     in.object("paper", [&](Reader &paper) { readPaper(paper, layout); });
     layout.font = in.text("font", layout.font);

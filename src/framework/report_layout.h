@@ -83,11 +83,18 @@ struct ReportLayout {
     ReportBand summary; ///< once, after the last row
     ReportBand pageFooter;
 
+    QByteArray source; ///< the text it was read from
+
     /// Throws LayoutError.
     static ReportLayout read(const QByteArray &json);
-    /// A list with the named values {title}, {shop}, {criteria} and {now} above and below it.
+    /// A good-looking list with the named values {title}, {shop}, {criteria} and {now} around it.
     static ReportLayout list(const std::vector<ReportColumn> &columns,
-                             const std::vector<ReportColumn> &groups = {});
+                             const std::vector<ReportColumn> &groups = {}) {
+        return read(listSource(columns, groups));
+    }
+    /// The same as the text of a layout file, for an installation to change.
+    static QByteArray listSource(const std::vector<ReportColumn> &columns,
+                                 const std::vector<ReportColumn> &groups);
 
     /// Adds the columns below what page header, detail, group footers and summary already hold.
     void addColumns(const std::vector<ReportColumn> &columns);

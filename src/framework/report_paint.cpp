@@ -28,6 +28,9 @@ QRectF inUnits(const QRectF &mm) {
 
 QStringList brokenLines(QString text, const QFont &font, double width) {
     text.replace("\r\n", "\n").replace('\n', QChar::LineSeparator);
+    // No letter is wider than the font is high, so most texts need no look.
+    if (double(text.size()) * font.pixelSize() <= width && !text.contains(QChar::LineSeparator))
+        return {text};
     QTextLayout layout(text, font);
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -106,52 +109,47 @@ QRectF Report::grown(const ReportItem &item, const Placed &placed) const {
 }
 
 void Report::paint(QPainter &painter, int page) const {
-    if (page < 1 || page > int(m_pages.size())) return;
     painter.save();
     painter.scale(painter.device()->logicalDpiX() / 25.4 / unit,
                   painter.device()->logicalDpiY() / 25.4 / unit);
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing |
                            QPainter::SmoothPixmapTransform);
-    for (const Placed &placed : m_pages[page - 1]) paint(painter, placed, page);
-    paint(painter, footer(), page);
+    for (const Piece &piece : pieces(page)) paint(painter, piece);
     painter.restore();
 }
 
-void Report::paint(QPainter &painter, const Placed &placed, int page) const {
-    for (const ReportItem &item : placed.band->items) {
-        const QRectF box = inUnits(grown(item, placed));
-        switch (item.kind) {
-        case ReportItem::Line:
-            painter.fillRect(item.place.height() > 0 ? QRectF(box.topLeft(), QSizeF(stroke, box.height()))
-                                                     : QRectF(box.topLeft(), QSizeF(box.width(), stroke)),
-                             Qt::black);
-            break;
-        case ReportItem::Box:
-            painter.setPen(QPen(Qt::black, stroke));
-            painter.setBrush(Qt::NoBrush);
-            painter.drawRect(box);
-            break;
-        case ReportItem::Picture: {
-            const QImage picture(QDir(m_folder).absoluteFilePath(fill(item.text, placed, page)));
-            if (picture.isNull()) break;
-            QRectF fitted(QPointF(), QSizeF(picture.size()).scaled(box.size(), Qt::KeepAspectRatio));
-            fitted.moveCenter(box.center());
-            painter.drawImage(fitted, picture);
-            break;
-        }
-        case ReportItem::Barcode: {
-            const QString text = fill(item.text, placed, page);
-            if (text.isEmpty()) break;
-            const Code code =
-                Code::of(item.code, item.big5 ? big5::encode(text) : text.toUtf8(), item.version);
-            if (code.problem.isEmpty())
-                code.draw(painter, box);
-            else
-                paintText(painter, item, box, text);
-            break;
-        }
-        case ReportItem::Text: paintText(painter, item, box, fill(item.text, placed, page)); break;
-        }
+void Report::paint(QPainter &painter, const Piece &piece) const {
+    const QRectF box = inUnits(piece.place);
+    switch (piece.item->kind) {
+    case ReportItem::Line:
+        painter.fillRect(piece.place.height() > 0 ? QRectF(box.topLeft(), QSizeF(stroke, box.height()))
+                                                  : QRectF(box.topLeft(), QSizeF(box.width(), stroke)),
+                         Qt::black);
+        break;
+    case ReportItem::Box:
+        painter.setPen(QPen(Qt::black, stroke));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(box);
+        break;
+    case ReportItem::Picture: {
+        const QImage picture(QDir(m_folder).absoluteFilePath(piece.text));
+        if (picture.isNull()) break;
+        QRectF fitted(QPointF(), QSizeF(picture.size()).scaled(box.size(), Qt::KeepAspectRatio));
+        fitted.moveCenter(box.center());
+        painter.drawImage(fitted, picture);
+        break;
+    }
+    case ReportItem::Barcode: {
+        if (piece.text.isEmpty()) break;
+        const QByteArray bytes = piece.item->big5 ? big5::encode(piece.text) : piece.text.toUtf8();
+        const Code code = Code::of(piece.item->code, bytes, piece.item->version);
+        if (code.problem.isEmpty())
+            code.draw(painter, box);
+        else
+            paintText(painter, *piece.item, box, piece.text);
+        break;
+    }
+    case ReportItem::Text: paintText(painter, *piece.item, box, piece.text); break;
     }
 }
 
@@ -184,19 +182,4 @@ QImage Report::image(int page, double dotsPerInch) const {
     QPainter painter(&image);
     paint(painter, page);
     return image;
-}
-
-std::vector<Report::Text> Report::texts(int page) const {
-    std::vector<Text> texts;
-    const auto take = [&](const Placed &placed) {
-        for (const ReportItem &item : placed.band->items) {
-            if (item.kind != ReportItem::Text) continue;
-            const QString text = fill(item.text, placed, page).trimmed();
-            if (!text.isEmpty()) texts.push_back({grown(item, placed), text, item.align, item.bold});
-        }
-    };
-    if (page < 1 || page > int(m_pages.size())) return texts;
-    for (const Placed &placed : m_pages[page - 1]) take(placed);
-    take(footer());
-    return texts;
 }

@@ -1,4 +1,6 @@
-#include "framework/report_print.h"
+#include "framework/report_convert.h"
+#include "framework/sheet.h"
+#include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -23,7 +25,7 @@ ReportLayout list() {
 
 QStringList textsOf(const Report &report, int page) {
     QStringList found;
-    for (const auto &text : report.texts(page)) found << text.text;
+    for (const auto &piece : report.pieces(page)) found << piece.text;
     return found;
 }
 
@@ -52,13 +54,12 @@ TEST(Report, EveryRowStandsOnOnePageAndNoHeadingStandsAlone) {
         report.finish();
         int rows = 0;
         for (int page = 1; page <= report.pages(); ++page) {
-            const auto texts = report.texts(page);
-            for (size_t i = 0; i < texts.size(); ++i) {
-                rows += texts[i].text.startsWith("A0");
-                EXPECT_LE(texts[i].place.bottom(), report.paper().height());
-                if (texts[i].text.startsWith("類別：")) {
-                    EXPECT_TRUE(texts[i + 1].text.startsWith("A0")) << count;
-                }
+            const auto pieces = report.pieces(page);
+            for (size_t i = 0; i < pieces.size(); ++i) {
+                rows += pieces[i].text.startsWith("A0");
+                EXPECT_LE(pieces[i].place.bottom(), report.paper().height());
+                const bool heading = pieces[i].text.startsWith("類別：");
+                EXPECT_TRUE(!heading || pieces[i + 1].text.startsWith("A0")) << count << " rows";
             }
         }
         EXPECT_EQ(rows, count);
@@ -140,4 +141,40 @@ TEST(Report, CodesReadBackFromThePrintersDots) {
     EXPECT_TRUE(read.contains("4710088410009"));
     EXPECT_TRUE(output("zbarimg", {"-q", "--raw", "--oneshot", "-Sdisable", "-Sqr.enable", "-Sbinary", file})
                     .contains("**:\xBB\xF1\xB1\xF9\xB6\x70:2:35"));
+}
+
+TEST(Report, EveryFormatHoldsTheRowsAndNoHalfFileStays) {
+    QTemporaryDir folder;
+    const Row values{{"title", "日報 <A&B>"}};
+    Report report(list(), goods(60), values);
+    const auto written = [&](ReportFormat format) {
+        const QString name = folder.filePath("report." + endingOf(format));
+        EXPECT_TRUE(convertReport(report, format, name, {2, 2}));
+        QFile file(name);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return QString::fromUtf8(file.readAll());
+    };
+    for (const ReportFormat format : {ReportFormat::Text, ReportFormat::Html, ReportFormat::Document}) {
+        const QString content = written(format);
+        EXPECT_TRUE(content.contains("A0060"));
+        EXPECT_FALSE(content.contains("A0001"));
+        EXPECT_TRUE(content.contains("1,234.56"));
+    }
+    EXPECT_TRUE(written(ReportFormat::Html).contains("日報 &lt;A&amp;B&gt;"));
+
+    written(ReportFormat::Spreadsheet);
+    const auto sheet = readSheet(folder.filePath("report.XLSX"));
+    EXPECT_TRUE(std::ranges::count(sheet, QStringList{"A0060", "日式高山茶", "1234.56"}));
+
+    written(ReportFormat::Saved);
+    const auto again = openSavedReport(folder.filePath("report.RPD"));
+    again->finish();
+    for (int page = 1; page <= report.pages(); ++page)
+        EXPECT_EQ(textsOf(*again, page), textsOf(report, page));
+
+    const QString stopped = folder.filePath("stopped.HTML");
+    EXPECT_FALSE(convertReport(report, ReportFormat::Html, stopped, {}, [](double) { return false; }));
+    EXPECT_THROW(convertReport(report, ReportFormat::Html, folder.filePath("none/a.HTML")),
+                 std::runtime_error);
+    EXPECT_TRUE(QDir(folder.path()).entryList({"stopped*", "*.part"}, QDir::Files).isEmpty());
 }

@@ -1,0 +1,25 @@
+#pragma once
+#include "store/row.h"
+#include <QStringList>
+#include <vector>
+
+/// The first sheet of an .xls, .xlsx or .csv file as texts: numbers as "1234.5", dates as 2026-12-26. Rows
+/// may differ in length. Throws std::runtime_error, in words for the user, when the file can't be read.
+std::vector<QStringList> readSheet(const QString &file);
+
+/// One cell to write. A Number or Integer stays a number, everything else is text: a code keeps its zeros.
+struct SheetCell {
+    Value value;
+    int decimals = 0;
+    bool bold = false;
+};
+
+struct Sheet {
+    QString name = {};
+    std::vector<int> widths = {}; ///< of the columns, in letters
+    std::vector<std::vector<SheetCell>> rows = {};
+    bool landscape = false;
+};
+
+/// Writes an .xlsx file. Throws std::runtime_error.
+void writeSheet(const QString &file, const Sheet &sheet);
