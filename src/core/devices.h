@@ -33,6 +33,14 @@ public:
     virtual QByteArray read(int milliseconds) = 0;
 };
 
+/// The printer of all reports, as chosen in a report window.
+struct ReportPrinter {
+    QString name; ///< "" the default printer
+    int copies = 1;
+    int duplex = 0; ///< QPrinter::DuplexMode
+    bool colour = true;
+};
+
 /// What the program reaches the outside world with. A test hands in its own functions.
 /// All of them throw DeviceError; a printer name is that of a queue, "" the default printer,
 /// or "file:FOLDER" for files in that folder.
@@ -45,6 +53,7 @@ struct Devices {
     std::function<std::unique_ptr<QPrinter>(const QString &printer, const QString &title)> openPrinter;
     std::function<void()> beep;
 
+    ReportPrinter reportPrinter;
     bool displayFailed = false; ///< the customer display stays dark until the program starts again
 };
 

@@ -42,7 +42,7 @@ bool Report::makePage() {
 
 bool Report::finish(const std::function<bool(double)> &going) {
     while (makePage())
-        if (going && !going(m_rows.empty() ? 1 : m_row / double(m_rows.size()))) return false;
+        if (going && !going(progress())) return false;
     return true;
 }
 

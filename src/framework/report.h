@@ -19,6 +19,7 @@ public:
     /// Makes all that are missing. `going` hears the part that is done, 0 to 1, and stops it with false.
     bool finish(const std::function<bool(double)> &going = {});
     bool finished() const { return m_finished; }
+    double progress() const { return m_rows.empty() ? 1 : m_row / double(m_rows.size()); }
 
     int pages() const { return int(m_pages.size()) - (m_finished ? 0 : 1); }
     QSizeF paper() const { return m_paper; } ///< mm; on a roll the height is known when it is finished

@@ -1,0 +1,89 @@
+#include "framework/preview_range.h"
+#include "base/text.h"
+#include "framework/theme.h"
+#include <QCloseEvent>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QRegularExpressionValidator>
+
+using namespace theme;
+
+PageRange typedRange(const QString &text) {
+    const auto number = [&](int part) { return text.section('-', part, part).trimmed().toInt(); };
+    return {number(0), number(1)};
+}
+
+PageRange orderedRange(PageRange range) {
+    const int first = qMax(1, range.first);
+    const int last = range.last > 0 ? range.last : first;
+    return {qMin(first, last), qMax(first, last)};
+}
+
+PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : QDialog(parent) {
+    setObjectName("getppage");
+    setWindowTitle(title);
+    auto *all = new QRadioButton("全部");
+    m_some = new QRadioButton("頁數");
+    m_some->setObjectName("pages");
+    all->setChecked(true);
+    m_range = new QLineEdit;
+    m_range->setObjectName("Text1");
+    m_range->setValidator(
+        new QRegularExpressionValidator(QRegularExpression("\\s*\\d{0,5}\\s*-?\\s*\\d{0,5}\\s*"), this));
+    m_range->setEnabled(false);
+    auto *print = new QPushButton("確定列印(&G)");
+    print->setObjectName("Command1");
+    print->setProperty("kind", "main");
+    print->setDefault(true);
+    auto *cancel = new QPushButton("取消列印(&C)");
+    cancel->setObjectName("Command2");
+
+    QFrame *choice = panel();
+    auto *column = new QVBoxLayout(choice);
+    column->setContentsMargins(px(16), px(12), px(16), px(14));
+    auto *pages = new QHBoxLayout;
+    pages->addWidget(m_some);
+    pages->addWidget(m_range, 1);
+    column->addWidget(all);
+    column->addLayout(pages);
+    column->addWidget(label("請輸入頁數範圍   [例: 1-20]", "caption"));
+    auto *buttons = new QHBoxLayout;
+    buttons->addStretch();
+    buttons->addWidget(print);
+    buttons->addWidget(cancel);
+    auto *whole = new QVBoxLayout(this);
+    whole->setContentsMargins(px(12), px(12), px(12), px(12));
+    whole->setSpacing(px(12));
+    whole->addWidget(choice);
+    whole->addLayout(buttons);
+    whole->setSizeConstraint(QLayout::SetFixedSize);
+
+    connect(m_some, &QRadioButton::toggled, this, [this](bool some) {
+        m_range->setEnabled(some);
+        if (!some) return;
+        m_range->setText("1-100");
+        m_range->setFocus();
+        m_range->selectAll();
+    });
+    connect(print, &QPushButton::clicked, this, &QDialog::accept);
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+}
+
+PageRange PageRangeDialog::range() const {
+    return m_closed || !m_some->isChecked() ? PageRange() : typedRange(m_range->text());
+}
+
+void PageRangeDialog::closeEvent(QCloseEvent *event) {
+    m_closed = true;
+    accept();
+    event->accept();
+}
+
+std::optional<PageRange> PageRangeDialog::ask(const QString &title, QWidget *parent) {
+    PageRangeDialog dialog(title, parent);
+    if (dialog.exec() != Accepted) return std::nullopt;
+    return dialog.range();
+}

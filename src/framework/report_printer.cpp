@@ -1,0 +1,56 @@
+#include "framework/report_printer.h"
+#include "base/text.h"
+#include "core/devices.h"
+#include <QFileInfo>
+#include <QInputDialog>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QPrinterInfo>
+
+namespace {
+const QString files = "file:";
+
+QString titleOf(const Report &report) {
+    const QString title = report.values().has("title") ? report.values()["title"].text() : QString();
+    return title.isEmpty() ? text("報表", "Report") : title;
+}
+
+void apply(const ReportPrinter &choice, QPrinter &printer) {
+    printer.setCopyCount(choice.copies);
+    printer.setDuplex(QPrinter::DuplexMode(choice.duplex));
+    printer.setColorMode(choice.colour ? QPrinter::Color : QPrinter::GrayScale);
+}
+}
+
+bool printOnReportPrinter(Shop &shop, Report &report, PageRange range, const Going &going) {
+    const ReportPrinter &choice = shop.devices.reportPrinter;
+    const auto printer = shop.devices.openPrinter(choice.name, titleOf(report));
+    apply(choice, *printer);
+    return printReport(report, *printer, range, going);
+}
+
+void chooseReportPrinter(const Desk &desk) {
+    QString &chosen = desk.shop.devices.reportPrinter.name;
+    const QStringList printers = QPrinterInfo::availablePrinterNames();
+    const QString pdf = text("PDF 檔案（資料夾 pdf）", "PDF files (folder pdf)");
+    const int current = chosen.startsWith(files) ? int(printers.size()) : int(printers.indexOf(chosen));
+    bool confirmed = false;
+    const QString name =
+        QInputDialog::getItem(desk.parent, text("印表機設定", "Print Set"), text("印表機", "Printer"),
+                              printers + QStringList{pdf}, qMax(0, current), false, &confirmed);
+    if (confirmed) chosen = name == pdf ? files + desk.shop.folder.filePath("pdf") : name;
+}
+
+void setUpReportPrinter(const Desk &desk) {
+    ReportPrinter &choice = desk.shop.devices.reportPrinter;
+    QPrinter printer(QPrinter::HighResolution);
+    if (!choice.name.isEmpty() && !choice.name.startsWith(files)) printer.setPrinterName(choice.name);
+    apply(choice, printer);
+    QPrintDialog dialog(&printer, desk.parent);
+    dialog.setWindowTitle(text("印表機設定", "Print Set"));
+    dialog.setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintCollateCopies);
+    if (dialog.exec() != QDialog::Accepted) return;
+    const QString file = printer.outputFileName();
+    choice = {file.isEmpty() ? printer.printerName() : files + QFileInfo(file).absolutePath(),
+              printer.copyCount(), printer.duplex(), printer.colorMode() == QPrinter::Color};
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "framework/desk.h"
+#include "framework/report_print.h"
+
+/// Prints on the printer that was chosen for reports. Throws DeviceError.
+bool printOnReportPrinter(Shop &shop, Report &report, PageRange range = {}, const Going &going = {});
+
+/// Chooses the printer of later reports by name; also files instead of paper.
+void chooseReportPrinter(const Desk &desk);
+/// The platform's print dialog: printer, copies, both sides, colour of later reports.
+void setUpReportPrinter(const Desk &desk);
