@@ -1,4 +1,5 @@
 #include "framework/preview.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "framework/preview_pages.h"
 #include "framework/report_printer.h"
@@ -232,7 +233,7 @@ void PreviewWindow::convert(const Conversion &conversion) {
     const PageRange range = pages.isEmpty() ? PageRange() : orderedRange(typedRange(pages));
 
     const bool pictures = conversion.format == ReportFormat::Pictures;
-    QString file = m_desk.shop.folder.absoluteFilePath(dialog.file());
+    QString file = realPath(m_desk.shop.folder, dialog.file());
     if (pictures) file.remove(".JPG");
     const bool done = output(
         [&](const Going &going) { return convertReport(*m_report, conversion.format, file, range, going); });

@@ -1,5 +1,6 @@
 #include "framework/preview_convert.h"
 #include "base/text.h"
+#include "framework/dialog.h"
 #include "framework/theme.h"
 #include <QComboBox>
 #include <QGridLayout>
@@ -68,12 +69,10 @@ ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QD
     auto *hint = label(text(conversion.hint, conversion.englishHint), "caption");
     hint->setWordWrap(true);
     hint->setFixedSize(px(460), hint->heightForWidth(px(460)));
-    auto *accept = new QPushButton(text("產生檔案(&G)", "&Generated file"));
-    accept->setObjectName("Command1");
-    accept->setProperty("kind", "main");
-    accept->setDefault(true);
-    auto *cancel = new QPushButton(text("取   消(&C)", "&Canceled"));
-    cancel->setObjectName("Command2");
+    auto *buttons = new ButtonRow;
+    buttons->stretch();
+    buttons->addMain("產生檔案(&G)", "&Generated file", [this] { accept(); })->setObjectName("Command1");
+    buttons->add("取   消(&C)", "&Canceled", [this] { reject(); })->setObjectName("Command2");
 
     QFrame *choice = panel();
     auto *grid = new QGridLayout(choice);
@@ -89,23 +88,17 @@ ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QD
     grid->addWidget(m_file, 4, 1, 1, 2);
     grid->addWidget(hint, 5, 0, 1, 3);
     grid->setColumnStretch(2, 1);
-    auto *buttons = new QHBoxLayout;
-    buttons->addStretch();
-    buttons->addWidget(accept);
-    buttons->addWidget(cancel);
     auto *whole = new QVBoxLayout(this);
     whole->setContentsMargins(px(12), px(12), px(12), px(12));
     whole->setSpacing(px(12));
     whole->addWidget(choice);
-    whole->addLayout(buttons);
+    whole->addWidget(buttons);
     setFixedWidth(px(520));
 
     connect(m_some, &QRadioButton::toggled, this, [this](bool some) {
         m_range->setEnabled(some);
         if (some) m_range->setFocus();
     });
-    connect(accept, &QPushButton::clicked, this, &QDialog::accept);
-    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
 }
 
 QString ConvertDialog::file() const { return m_file->text().trimmed(); }

@@ -1,5 +1,5 @@
 #include "framework/preview_range.h"
-#include "base/text.h"
+#include "framework/dialog.h"
 #include "framework/theme.h"
 #include <QCloseEvent>
 #include <QHBoxLayout>
@@ -34,12 +34,10 @@ PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : QDialo
     m_range->setValidator(
         new QRegularExpressionValidator(QRegularExpression("\\s*\\d{0,5}\\s*-?\\s*\\d{0,5}\\s*"), this));
     m_range->setEnabled(false);
-    auto *print = new QPushButton("確定列印(&G)");
-    print->setObjectName("Command1");
-    print->setProperty("kind", "main");
-    print->setDefault(true);
-    auto *cancel = new QPushButton("取消列印(&C)");
-    cancel->setObjectName("Command2");
+    auto *buttons = new ButtonRow;
+    buttons->stretch();
+    buttons->addMain("確定列印(&G)", "確定列印(&G)", [this] { accept(); })->setObjectName("Command1");
+    buttons->add("取消列印(&C)", "取消列印(&C)", [this] { reject(); })->setObjectName("Command2");
 
     QFrame *choice = panel();
     auto *column = new QVBoxLayout(choice);
@@ -50,15 +48,11 @@ PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : QDialo
     column->addWidget(all);
     column->addLayout(pages);
     column->addWidget(label("請輸入頁數範圍   [例: 1-20]", "caption"));
-    auto *buttons = new QHBoxLayout;
-    buttons->addStretch();
-    buttons->addWidget(print);
-    buttons->addWidget(cancel);
     auto *whole = new QVBoxLayout(this);
     whole->setContentsMargins(px(12), px(12), px(12), px(12));
     whole->setSpacing(px(12));
     whole->addWidget(choice);
-    whole->addLayout(buttons);
+    whole->addWidget(buttons);
     whole->setSizeConstraint(QLayout::SetFixedSize);
 
     connect(m_some, &QRadioButton::toggled, this, [this](bool some) {
@@ -68,8 +62,6 @@ PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : QDialo
         m_range->setFocus();
         m_range->selectAll();
     });
-    connect(print, &QPushButton::clicked, this, &QDialog::accept);
-    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
 }
 
 PageRange PageRangeDialog::range() const {

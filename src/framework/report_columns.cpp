@@ -1,5 +1,5 @@
+#include "base/text.h"
 #include "framework/report_layout.h"
-#include "framework/text.h"
 #include <QJsonArray>
 #include <QJsonDocument>
 

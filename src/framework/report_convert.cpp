@@ -1,7 +1,7 @@
 #include "framework/report_convert.h"
 #include "base/big5.h"
+#include "base/text.h"
 #include "framework/sheet.h"
-#include "framework/text.h"
 #include <QFile>
 #include <QImageWriter>
 #include <QJsonArray>

@@ -1,10 +1,9 @@
 #include "framework/sheet.h"
-#include "base/big5.h"
-#include "framework/text.h"
+#include "base/csv.h"
+#include "base/text.h"
 #include <QDate>
 #include <QFile>
 #include <QRegularExpression>
-#include <QStringDecoder>
 #include <QXmlStreamReader>
 #include <freexl.h>
 #include <memory>
@@ -195,43 +194,12 @@ private:
 std::vector<QStringList> readCsv(const QString &name) {
     QFile file(name);
     if (!file.open(QIODevice::ReadOnly)) refuse(name, file.errorString());
-    const QByteArray data = file.readAll();
-    QStringDecoder utf8(QStringDecoder::Utf8);
-    QString text = utf8(data);
-    if (utf8.hasError()) text = big5::decode(data);
-
-    std::vector<QStringList> sheet;
-    QString cell;
-    bool quoted = false, begun = false;
-    const auto endCell = [&] {
-        if (!begun) sheet.emplace_back();
-        begun = true;
-        sheet.back() << cell.trimmed();
-        cell.clear();
-    };
-    for (qsizetype i = 0; i < text.size(); ++i) {
-        const QChar c = text[i];
-        if (quoted) {
-            if (c != u'"')
-                cell += c;
-            else if (i + 1 < text.size() && text[i + 1] == u'"')
-                cell += text[++i];
-            else
-                quoted = false;
-        } else if (c == u'"' && cell.trimmed().isEmpty()) {
-            quoted = true;
-            cell.clear();
-        } else if (c == u',') {
-            endCell();
-        } else if (c == u'\n') {
-            endCell();
-            begun = false;
-        } else if (c != u'\r') {
-            cell += c;
-        }
+    try {
+        const auto rows = csv::rows(file.readAll());
+        return {rows.begin(), rows.end()};
+    } catch (const std::runtime_error &error) {
+        refuse(name, error.what());
     }
-    if (begun || !cell.isEmpty()) endCell();
-    return sheet;
 }
 }
 

@@ -18,8 +18,8 @@ struct Preview : testing::Test {
 
     static std::shared_ptr<Report> report(int rows, const char *mark) {
         Rows all;
-        for (int i = 0; i < rows; ++i) all.push_back({{"no", QString("%1%2").arg(mark).arg(i + 1)}});
-        return std::make_shared<Report>(ReportLayout::list({{"號碼", "no", 40}}), all,
+        for (int i = 0; i < rows; ++i) all.push_back({{"code", QString("%1%2").arg(mark).arg(i + 1)}});
+        return std::make_shared<Report>(ReportLayout::list({{"號碼", "code", 40}}), all,
                                         Row{{"title", "清單"}});
     }
     /// Answers the next dialog as its user would.
@@ -54,9 +54,9 @@ TEST_F(Preview, ShowsTheFirstPageBeforeTheLastIsMade) {
     const auto long_ = report(40000, "A");
     PreviewWindow window(desk, long_);
     window.show();
-    QApplication::processEvents();
-    EXPECT_GE(long_->pages(), 1);
-    EXPECT_FALSE(long_->finished());
+    const QImage seen = window.pages().grab().toImage();
+    EXPECT_GT(seen.size().width(), 300);
+    EXPECT_LT(long_->pages(), 10) << "the first page was to be seen before the others were made";
     ASSERT_TRUE(QTest::qWaitFor([&] { return long_->finished(); }, 20000));
     window.pages().goTo(long_->pages());
     EXPECT_EQ(window.pages().currentPage(), long_->pages());

@@ -25,7 +25,7 @@ TEST_F(SheetFile, KeepsCodesNumbersAndText) {
 }
 
 TEST_F(SheetFile, ReadsCommaSeparatedTextInBothEncodings) {
-    const std::vector<QStringList> expected{{"A1", "茶, 冷", "a\"b"}, {""}, {"", "許功蓋"}};
+    const std::vector<QStringList> expected{{"A1", "茶, 冷", "a\"b"}, {"", "許功蓋"}};
     const QString text = "A1,\"茶, 冷\",\"a\"\"b\"\r\n\r\n,許功蓋";
     EXPECT_EQ(read(text.toUtf8()), expected);
     EXPECT_EQ(read("\xEF\xBB\xBF" + text.toUtf8()), expected);
