@@ -1,6 +1,5 @@
 #include "store/tablefile.h"
 #include "base/big5.h"
-#include "base/secret.h"
 #include <QDate>
 #include <QFileInfo>
 #include <QSaveFile>
@@ -307,78 +306,4 @@ void refillTableFile(const QString &path, const Rows &rows) {
         put(4, count);
     }
     if (!file.flush()) fail(path, "寫入失敗 (" + file.errorString() + ')');
-}
-
-namespace {
-QDate dateFrom(const QString &text) {
-    for (const char *form : {"yyyy-MM-dd", "yyyyMMdd", "yyyy/MM/dd", "yyyy/M/d"})
-        if (const QDate date = QDate::fromString(text, form); date.isValid()) return date;
-    return {};
-}
-
-/// The value as the field's type; nothing when a text can't be read as one.
-std::optional<Value> converted(const schema::Field &field, const Value &value) {
-    const bool text = value.kind() == Value::Kind::Text;
-    switch (field.type) {
-    case schema::Type::Number:
-    case schema::Type::Integer:
-        if (!text || value.isBlank()) return text ? Value(0) : value;
-        if (const auto number = Decimal::parse(value.text())) return *number;
-        return std::nullopt;
-    case schema::Type::Date: {
-        if (value.kind() == Value::Kind::Date || value.isBlank()) return value;
-        const QDate date = dateFrom(value.text().trimmed());
-        return date.isValid() ? std::optional<Value>(date) : std::nullopt;
-    }
-    default: return value;
-    }
-}
-
-void append(const Row &source, qint64 number, Store &store, const schema::Table &table) {
-    const auto refuse = [&](const QString &reason) {
-        throw TableFileError(
-            QString("%1 第 %2 筆: %3").arg(QString(table.name).toUpper()).arg(number).arg(reason));
-    };
-    Row row = store.blank(table.name);
-    for (const schema::Field &field : table.fields) {
-        const int at = source.find(field.name);
-        if (at < 0) continue;
-        const auto value = converted(field, source.at(at));
-        if (!value) refuse(QString("欄位 %1 的內容「%2」無法轉換").arg(field.name, source.at(at).text()));
-        row.set(field.name, *value);
-    }
-    // Older data hold passwords in clear.
-    if (const int at = row.find("logid");
-        at >= 0 && !row.at(at).isBlank() && !secret::isHash(row.at(at).text()))
-        row.set(at, secret::hashPassword(row.at(at).text()));
-    try {
-        store.insert(table.name, row);
-    } catch (const std::range_error &error) {
-        refuse("數值超過欄位寬度 (" + QString::fromUtf8(error.what()) + ')');
-    } catch (const StoreError &error) {
-        if (!error.duplicate()) throw;
-        refuse("編號重複 (" + row.at(0).text() + ')');
-    }
-}
-
-const schema::Table &tableNamed(std::string_view name) {
-    const schema::Table *table = schema::table(name);
-    if (!table) throw std::invalid_argument("no table " + std::string(name));
-    return *table;
-}
-}
-
-qint64 appendByName(TableFile &source, Store &store, std::string_view table) {
-    qint64 count = 0;
-    source.readEach([&](const Row &row) {
-        append(row, ++count, store, tableNamed(table));
-        return true;
-    });
-    return count;
-}
-
-qint64 appendByName(const Rows &source, Store &store, std::string_view table) {
-    qint64 count = 0;
-    for (const Row &row : source) append(row, ++count, store, tableNamed(table));
-    return count;
 }

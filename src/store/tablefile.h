@@ -46,10 +46,3 @@ void writeTableFile(const QString &path, const std::vector<schema::Field> &field
 /// Makes the rows the whole content of a table that another program may have open: records are overwritten
 /// where they stand and left over ones marked deleted. For tables without memo fields.
 void refillTableFile(const QString &path, const Rows &rows);
-
-/// Adds rows to a table of the store, each value to the field of its name. What the table lacks is dropped,
-/// what the source lacks stays blank; texts are read as dates and numbers where the field is one. Throws
-/// TableFileError with table, record and field when a value doesn't fit. Only inside write(). Gives the
-/// number of rows.
-qint64 appendByName(TableFile &source, Store &store, std::string_view table);
-qint64 appendByName(const Rows &source, Store &store, std::string_view table);

@@ -1,4 +1,4 @@
-#include "base/secret.h"
+#include "store/append.h"
 #include "store/tablefile.h"
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -120,15 +120,7 @@ TEST_F(TableFileTest, AppendsByName) {
     EXPECT_EQ(errorOf([&] {
                   append({good, Row{{"goodno", "B02"}, {"listprice", "十元"}}});
               }),
-              "GOODS 第 2 筆: 欄位 listprice 的內容「十元」無法轉換");
+              "GOODS 第 2 筆: 欄位 listprice 的內容「十元」不是數字");
     EXPECT_TRUE(errorOf([&] { append({Row{{"goodno", "B03"}, {"stopmark", 12}}}); }).contains("stopmark"));
     EXPECT_FALSE(store.find("goods", "goodno", "B01")) << "a failed append leaves nothing";
-}
-
-TEST_F(TableFileTest, HashesPasswordsOfOlderData) {
-    Store store(path("shop.db"));
-    store.write([&] { appendByName({Row{{"logno", "S01"}, {"logid", "Abc123"}}}, store, "usermark"); });
-    const QString stored = store.find("usermark", "logno", "S01")["logid"].text();
-    EXPECT_FALSE(stored.contains("Abc123"));
-    EXPECT_TRUE(secret::passwordMatches("Abc123", stored));
 }

@@ -1,0 +1,27 @@
+#pragma once
+#include "store/store.h"
+
+/// SQL that a maintainer types, on the tables of the shop. Amounts read and are written as people write them
+/// (35.5, not the stored 3550000), dates as 2026-12-26 or 2026/12/26.
+/// SELECT, INSERT, UPDATE and DELETE work; whatever could harm the structure is refused.
+class Commands {
+public:
+    explicit Commands(const QString &storeFile);
+
+    struct Result {
+        Rows rows;
+        qint64 changed = 0;
+    };
+    /// All of the command or nothing of it. Throws std::runtime_error that says why.
+    Result run(const QString &command);
+
+private:
+    void define(const schema::Table &table);
+    Values takeRecord(QStringList &columns, const char *format);
+
+    friend struct CommandFunctions;
+    Store m_store;
+    std::map<const schema::Field *, Value> m_record; ///< what the statement gives the present record
+    qint64 m_changed = 0;
+    bool m_storing = false;
+};

@@ -1,0 +1,18 @@
+#pragma once
+#include "store/row.h"
+
+class Store;
+class TableFile;
+namespace schema {
+struct Field;
+}
+
+/// The value as the field keeps it; a text is read as a date or number where the field is one.
+/// Throws TableFileError when it is none or too wide.
+Value valueFor(const schema::Field &field, const Value &value);
+
+/// Adds rows to a table of the store, each value to the field of its name, and gives their number. What the
+/// table lacks is dropped, what the source lacks stays blank. Throws TableFileError with table, record and
+/// field when a value doesn't fit or a document number is taken. Only inside write().
+qint64 appendByName(TableFile &source, Store &store, std::string_view table);
+qint64 appendByName(const Rows &source, Store &store, std::string_view table);

@@ -1,0 +1,54 @@
+#include "core/commands.h"
+#include "support/testshop.h"
+
+namespace {
+struct CommandsTest : testing::Test {
+    TestShop shop;
+    Commands commands{shop.store.file()};
+
+    CommandsTest() {
+        shop.add("goods", {{"goodno", "A01"}, {"goodname", "鳳梨酥"}, {"listprice", Decimal::from(u"35.5")}});
+        shop.add("goods", {{"goodno", "A02"}, {"goodname", "茶"}, {"listprice", 80}});
+    }
+    std::string errorOf(const char *command) {
+        try {
+            commands.run(command);
+        } catch (const std::exception &error) {
+            return error.what();
+        }
+        return "no error";
+    }
+};
+}
+
+TEST_F(CommandsTest, ReadAndWriteAsPeopleDo) {
+    const auto cheap = commands.run("SELECT goodno, listprice FROM goods WHERE listprice < 50");
+    ASSERT_EQ(cheap.rows.size(), 1u);
+    EXPECT_EQ(cheap.rows[0]["listprice"].text(), "35.5");
+
+    EXPECT_EQ(commands.run("UPDATE goods SET listprice = listprice * 1.005, datadate = '2026/3/5'").changed,
+              2);
+    const Row goods = shop.store.find("goods", "goodno", "A01");
+    EXPECT_EQ(goods["listprice"].number().text(), "35.6775") << "in decimals, not in binary fractions";
+    EXPECT_EQ(goods["datadate"].date(), QDate(2026, 3, 5));
+
+    EXPECT_EQ(commands.run("INSERT INTO stock (stno, stname) VALUES ('A', '總倉'), ('B', '門市')").changed,
+              2);
+    EXPECT_EQ(shop.store.find("stock", "stno", "B")["stname"].text(), "門市");
+    EXPECT_EQ(commands.run("DELETE FROM goods WHERE goodno = 'A02'").changed, 1);
+    EXPECT_EQ(shop.store.read("SELECT * FROM goods").size(), 1u);
+}
+
+TEST_F(CommandsTest, FailWholeAndSayWhy) {
+    EXPECT_NE(
+        errorOf("UPDATE goods SET listprice = CASE goodno WHEN 'A02' THEN 'abc' ELSE 1 END").find("不是數字"),
+        std::string::npos);
+    EXPECT_NE(errorOf("UPDATE goods SET stopmark = 12").find("超過欄位寬度"), std::string::npos);
+    EXPECT_NE(errorOf("UPDATE goods SET price = 1").find("price"), std::string::npos);
+    for (const char *forbidden :
+         {"DROP TABLE goods", "UPDATE main.goods SET listprice = 1", "DELETE FROM main.goods",
+          "PRAGMA user_version = 1", "COMMIT", "SELECT keep_deleted('goods', 1)"})
+        EXPECT_NE(errorOf(forbidden), "no error") << forbidden;
+    EXPECT_EQ(shop.store.find("goods", "goodno", "A01")["listprice"].number().text(), "35.5");
+    EXPECT_EQ(commands.run("SELECT * FROM goods").rows.size(), 2u) << "and the next command works";
+}
