@@ -68,6 +68,7 @@ void copyFile(const QString &from, const QString &to) {
 }
 
 void copyDataFolder(const QString &from, const QString &to) {
+    if (!QDir(from).exists()) fail(from, "no such folder");
     if (QDir(to).exists()) fail(to, "exists already");
     if (!QDir().mkpath(to)) fail(to, "the folder can't be made");
     try {

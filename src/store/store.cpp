@@ -153,7 +153,7 @@ void Store::build() {
     if (readValue("PRAGMA user_version").integer() == version) return;
     write([&] {
         for (const schema::Table &table : m_tables) {
-            const Rows present = read(QString("PRAGMA table_info(%1)").arg(table.name));
+            const Rows present = read(QString("PRAGMA main.table_info(%1)").arg(table.name));
             if (present.empty()) {
                 QStringList columns{"id INTEGER PRIMARY KEY AUTOINCREMENT"};
                 for (const schema::Field &field : table.fields)

@@ -307,3 +307,35 @@ void refillTableFile(const QString &path, const Rows &rows) {
     }
     if (!file.flush()) fail(path, "寫入失敗 (" + file.errorString() + ')');
 }
+
+qint64 keepFirstOfEach(const QString &path, std::string_view name) {
+    TableFile table(path);
+    const int at = table.m_columns->find(name);
+    if (at < 0) fail(path, "沒有欄位 " + QString::fromUtf8(name));
+    const TableFile::Place place = table.m_places[at];
+    const auto record = [&](qint64 number) {
+        table.m_file.seek(table.m_start + number * table.m_length);
+        return table.m_file.read(table.m_length);
+    };
+
+    std::vector<std::pair<QByteArray, qint64>> kept;
+    for (qint64 i = 0; i < table.m_count; ++i)
+        if (const QByteArray bytes = record(i); !bytes.startsWith('*'))
+            kept.emplace_back(bytes.mid(place.at, place.width), i);
+    const qint64 before = qint64(kept.size());
+    std::ranges::sort(kept);
+    const auto rest = std::ranges::unique(kept, {}, &std::pair<QByteArray, qint64>::first);
+    kept.erase(rest.begin(), rest.end());
+
+    QSaveFile file(path);
+    table.m_file.seek(0);
+    QByteArray start = table.m_file.read(table.m_start);
+    qToLittleEndian(quint32(kept.size()), start.data() + 4);
+    if (!file.open(QIODevice::WriteOnly)) fail(path, "檔案無法寫入 (" + file.errorString() + ')');
+    file.write(start);
+    for (const auto &[value, number] : kept) file.write(record(number));
+    file.write("\x1A");
+    table.m_file.close();
+    if (!file.commit()) fail(path, "寫入失敗 (" + file.errorString() + ')');
+    return before - qint64(kept.size());
+}

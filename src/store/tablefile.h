@@ -24,6 +24,7 @@ public:
     Rows read();
 
 private:
+    friend qint64 keepFirstOfEach(const QString &path, std::string_view field);
     struct Place {
         char kind;
         int at, width; ///< in the record
@@ -46,3 +47,7 @@ void writeTableFile(const QString &path, const std::vector<schema::Field> &field
 /// Makes the rows the whole content of a table that another program may have open: records are overwritten
 /// where they stand and left over ones marked deleted. For tables without memo fields.
 void refillTableFile(const QString &path, const Rows &rows);
+
+/// Leaves the first record of each value of the field, in the order of the values, and takes deleted ones
+/// out. Gives the number of living records that went.
+qint64 keepFirstOfEach(const QString &path, std::string_view field);

@@ -1,0 +1,34 @@
+#include "core/maintenance.h"
+#include "core/commands.h"
+#include "core/shop.h"
+#include "store/presence.h"
+
+namespace {
+/// As the command field names a table: in upper case, but for one.
+QString listName(const schema::Table &table) {
+    const QString name = table.name;
+    return name == "iseqno" ? name : name.toUpper();
+}
+}
+
+void maintenance::run(Shop &shop, const QString &task, const Steps &steps) {
+    steps.say("C資料庫離線檢查中,請稍後!");
+    const Alone alone(shop.presence);
+    if (!alone) throw InUse();
+    Store &store = shop.store;
+    if (task == "ZAP")
+        store.write([&] {
+            for (const schema::Table &table : schema::tables())
+                store.execute(QString("DELETE FROM %1").arg(table.name));
+        });
+
+    const qsizetype at = task.startsWith('#') ? task.indexOf('@') : -1;
+    const QString chosen = at > 0 ? task.mid(1, at - 1) : QString();
+    int done = 0;
+    for (const schema::Table &table : schema::tables()) {
+        if (chosen == listName(table)) Commands(store.file()).run(task.mid(at + 1));
+        store.read(QString("REINDEX %1").arg(table.name));
+        steps.advance(++done, int(schema::tables().size()));
+    }
+    store.read("VACUUM");
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include "core/messages.h"
+#include <functional>
+
+struct Shop;
+
+/// Work on all data at once. It asks for the shop alone, and says how far it is.
+namespace maintenance {
+/// Another station works with the data. Nothing was changed.
+class InUse : public Refusal {
+public:
+    InUse() : Refusal("W資料庫:ST使用中,請離線後,確認無使用者正在使用") {}
+};
+
+struct Steps {
+    std::function<void(const QString &status)> say = [](const QString &) {};
+    std::function<void(int done, int all)> advance = [](int, int) {}; ///< after each table
+};
+
+/// Gives the room of deleted records back and rebuilds all indexes. `task` may ask for more:
+/// "ZAP" empties every table; "#CTM@UPDATE ctm SET ..." runs a typed command when the turn comes to table
+/// CTM.
+void run(Shop &shop, const QString &task, const Steps &steps = {});
+
+/// Builds all tables anew and fills them from a folder, as typed: "BAK\" is what the tables hold now, "NEW"
+/// leaves them empty, "SMP\" is for `loadSample`; any other folder holds data of this program or table files
+/// of an older one. Before, all data are copied into `bak` and into a dated folder there. Throws Refusal, and
+/// whatever the disk refuses; then the tables are as they were.
+void upgrade(Shop &shop, const QString &source, const std::function<void()> &loadSample,
+             const Steps &steps = {});
+
+/// Leaves one record for each document number in the table file `outp` of a folder, the first one, in the
+/// order of the numbers. Gives the number of records that went.
+int removeDuplicateSales(const QString &folder);
+}
