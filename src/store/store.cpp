@@ -4,6 +4,7 @@
 #include <QRandomGenerator>
 #include <QThread>
 #include <algorithm>
+#include <array>
 #include <sqlite3.h>
 
 StoreError::StoreError(int code, const QString &text) : std::runtime_error(text.toStdString()), code(code) {}
@@ -84,6 +85,25 @@ struct Finish {
         sqlite3_clear_bindings(handle);
     }
 };
+
+void bindOne(sqlite3_stmt *statement, int place, const Value &value) {
+    if (value.kind() == Value::Kind::Number) {
+        sqlite3_bind_int64(statement, place, value.number().inUnits());
+    } else if (value.kind() > Value::Kind::Number) {
+        sqlite3_bind_int64(statement, place, value.integer());
+    } else if (const QString text = value.text(); text.isEmpty()) {
+        sqlite3_bind_text(statement, place, "", 0, SQLITE_STATIC); // never null: that would be no text at all
+    } else {
+        const QByteArray bytes = text.toUtf8();
+        sqlite3_bind_text(statement, place, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT);
+    }
+}
+
+constexpr auto powersOfTen = [] {
+    std::array<qint64, 19> powers{1};
+    for (size_t i = 1; i < powers.size(); ++i) powers[i] = powers[i - 1] * 10;
+    return powers;
+}();
 
 QString listOf(const std::vector<schema::Field> &fields, const char *format) {
     QStringList names;
@@ -198,17 +218,7 @@ Store::Statement &Store::prepare(const QString &sql) {
 void Store::bind(Statement &statement, const Values &values) {
     if (int(values.size()) != sqlite3_bind_parameter_count(statement.handle))
         throw std::invalid_argument("wrong number of values: " + std::string(sqlite3_sql(statement.handle)));
-    for (int i = 0; i < int(values.size()); ++i) {
-        const Value &value = values[i];
-        if (value.kind() >= Value::Kind::Number) {
-            const bool units = value.kind() == Value::Kind::Number;
-            sqlite3_bind_int64(statement.handle, i + 1, units ? value.number().inUnits() : value.integer());
-        } else {
-            const QByteArray text = value.text().toUtf8(); // never null: a null text would be no text at all
-            sqlite3_bind_text(statement.handle, i + 1, text.isNull() ? "" : text.constData(),
-                              int(text.size()), SQLITE_TRANSIENT);
-        }
-    }
+    for (int i = 0; i < int(values.size()); ++i) bindOne(statement.handle, i + 1, values[i]);
 }
 
 void Store::readEach(const QString &sql, const Values &values, const std::function<bool(const Row &)> &each) {
@@ -297,7 +307,11 @@ Row Store::find(std::string_view table, std::string_view key, const Value &value
 
 Value Store::fitted(const schema::Field &field, const Value &value) {
     switch (field.type) {
-    case schema::Type::Text: return big5::fit(value.text(), field.width);
+    case schema::Type::Text: {
+        const QString text = value.text();
+        const bool fits = text.size() * 2 <= field.width && !text.endsWith(' ');
+        return fits ? text : big5::fit(text, field.width);
+    }
     case schema::Type::Memo: return value.text();
     case schema::Type::Integer: return value.integer();
     case schema::Type::Date: return Value::storedDate(value.text());
@@ -305,9 +319,8 @@ Value Store::fitted(const schema::Field &field, const Value &value) {
     }
     const Decimal number = value.number().rounded(field.decimals);
     const int digits = field.width - (field.decimals > 0 ? field.decimals + 1 : 0) - (number < 0 ? 1 : 0);
-    qint64 limit = Decimal::one;
-    for (int i = 0; i < digits && limit < std::numeric_limits<qint64>::max() / 10; ++i) limit *= 10;
-    if (number.abs().inUnits() >= limit)
+    const size_t size = size_t(std::max(0, digits + Decimal::places));
+    if (size < powersOfTen.size() && number.abs().inUnits() >= powersOfTen[size])
         throw std::range_error(std::string(field.name) + ": " + number.text().toStdString() + " is too wide");
     return number;
 }
@@ -315,16 +328,21 @@ Value Store::fitted(const schema::Field &field, const Value &value) {
 qint64 Store::insert(std::string_view table, const Row &row) { return insert(tableNamed(table), row); }
 
 qint64 Store::insert(const schema::Table &table, const Row &row) {
-    Values values;
-    values.reserve(table.fields.size());
+    if (!writing()) throw std::logic_error(std::string("change outside of write(): ") + table.name);
+    QString &sql = m_inserts[&table];
+    if (sql.isEmpty()) {
+        const QString places = QString("?,").repeated(qsizetype(table.fields.size())).chopped(1);
+        sql = QString("INSERT INTO %1 (%2) VALUES (%3)").arg(table.name, listOf(table.fields, "%1"), places);
+    }
+    Statement &statement = prepare(sql);
+    const Finish finish{statement.handle};
+    int place = 0;
     for (const schema::Field &field : table.fields) {
         const int at = row.find(field.name);
-        values.push_back(fitted(field, at < 0 ? Value() : row.at(at)));
+        bindOne(statement.handle, ++place, at < 0 ? fitted(field, {}) : fitted(field, row.at(at)));
     }
-    execute(
-        QString("INSERT INTO %1 (%2) VALUES (%3)")
-            .arg(table.name, listOf(table.fields, "%1"), QString("?,").repeated(values.size()).chopped(1)),
-        values);
+    if (int code = sqlite3_step(statement.handle); code != SQLITE_DONE)
+        throw StoreError(code, QString::fromUtf8(sqlite3_errmsg(m_db)) + ": " + table.name);
     return sqlite3_last_insert_rowid(m_db);
 }
 

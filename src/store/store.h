@@ -85,5 +85,6 @@ private:
     sqlite3 *m_db = nullptr;
     int m_depth = 0;
     std::map<QString, std::unique_ptr<Statement>> m_statements;
+    std::map<const schema::Table *, QString> m_inserts; ///< their SQL
     mutable std::map<std::string, std::shared_ptr<const Columns>, std::less<>> m_blank;
 };

@@ -1,0 +1,77 @@
+#include "bench.h"
+#include "store/store.h"
+#include <QApplication>
+#include <QElapsedTimer>
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+qint64 nanoseconds(const std::function<void()> &work) {
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    return timer.nsecsElapsed();
+}
+
+double median(std::vector<qint64> times) {
+    const auto middle = times.begin() + times.size() / 2;
+    std::nth_element(times.begin(), middle, times.end());
+    return double(*middle);
+}
+}
+
+void Bench::compare(const char *name, double limit, const std::function<void()> &ours,
+                    const std::function<void()> &plain) {
+    ours(); // both warm
+    plain();
+    std::vector<qint64> mine, theirs;
+    QElapsedTimer timer;
+    timer.start();
+    while (mine.size() < 5 || (timer.elapsed() < 2000 && mine.size() < 100000)) {
+        mine.push_back(nanoseconds(ours));
+        theirs.push_back(nanoseconds(plain));
+    }
+    const double ratio = median(mine) / median(theirs);
+    const bool over = ratio > limit;
+    failures += over;
+    std::printf("%-60s %6.2f  limit %5.2f  %s (%.3f ms)\n", name, ratio, limit, over ? "TOO SLOW" : "ok",
+                median(mine) / 1e6);
+    std::fflush(stdout);
+}
+
+QString Bench::database(int goods, int sales) {
+    QString &file = m_databases[{goods, sales}];
+    if (!file.isEmpty()) return file;
+    file = m_folder.filePath(QString("%1-%2.db").arg(goods).arg(sales));
+    Store store(file);
+    store.read("PRAGMA synchronous=OFF");
+    const auto fill = [&](const QString &insert, int count) {
+        store.execute("WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i+1<?) " + insert,
+                      {count});
+    };
+    store.write([&] {
+        if (goods > 0)
+            fill("INSERT INTO goods (goodno, goodname, gbarcode, listprice) "
+                 "SELECT printf('G%06d', i), '商品' || i, printf('471%010d', i), 100000*(i%1000) FROM n",
+                 goods);
+        if (sales > 0)
+            fill("INSERT INTO outp (tradeno, tradedate, ctmno, tamount) "
+                 "SELECT printf('S%07d', i), date('2024-01-01', (i/2000) || ' days'), 'C001', 100000*(i%1000) "
+                 "FROM n",
+                 sales);
+    });
+    return file;
+}
+
+std::vector<void (*)(Bench &)> &Benchmark::all() {
+    static std::vector<void (*)(Bench &)> benchmarks;
+    return benchmarks;
+}
+
+int main(int argc, char **argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, argv);
+    Bench bench;
+    for (const auto run : Benchmark::all()) run(bench);
+    return bench.failures > 0;
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <QTemporaryDir>
+#include <functional>
+#include <map>
+
+/// Compares our way with a plain one in the same run, so that neither the machine nor its load counts.
+class Bench {
+public:
+    /// Does both in turn, again and again for about two seconds, and prints how many times longer ours takes
+    /// (by the medians). Above `limit` the whole run fails.
+    void compare(const char *name, double limit, const std::function<void()> &ours,
+                 const std::function<void()> &plain);
+
+    /// A database with this many goods (G000000 and on) and stored sales (S0000000 and on). Made once in a
+    /// run.
+    QString database(int goods, int sales);
+
+    int failures = 0;
+
+private:
+    QTemporaryDir m_folder;
+    std::map<std::pair<int, int>, QString> m_databases;
+};
+
+/// Any file of this folder adds its measurements with a static object of this kind.
+struct Benchmark {
+    explicit Benchmark(void (*run)(Bench &)) { all().push_back(run); }
+    static std::vector<void (*)(Bench &)> &all();
+};
