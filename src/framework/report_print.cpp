@@ -3,7 +3,9 @@
 #include <QPageSize>
 #include <QPainter>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <QRegularExpression>
+#include <algorithm>
 
 namespace {
 /// Some characters share their glyph with a Kangxi radical, and Qt then names the radical: 日 would copy as
@@ -31,6 +33,14 @@ void mendText(const QString &name) {
         throw std::runtime_error(file.errorString().toStdString());
 }
 
+/// Codes need the dots that the printer really has; the layout only knows the usual ones.
+int resolution(const QPrinter &printer, const ReportLayout &layout) {
+    if (printer.outputFormat() == QPrinter::PdfFormat) return layout.resolution;
+    const QList<int> possible = QPrinterInfo::printerInfo(printer.printerName()).supportedResolutions();
+    if (possible.isEmpty() || possible.contains(layout.resolution)) return layout.resolution;
+    return *std::ranges::max_element(possible);
+}
+
 void setPaper(QPrinter &printer, const Report &report) {
     const QSizeF paper = report.paper();
     const bool landscape = paper.width() > paper.height() && report.layout().paper.height() > 0;
@@ -39,7 +49,7 @@ void setPaper(QPrinter &printer, const Report &report) {
     printer.setPageSize(QPageSize(upright, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch));
     printer.setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
     printer.setPageMargins({0, 0, 0, 0});
-    if (report.layout().resolution > 0) printer.setResolution(report.layout().resolution);
+    if (const int dots = resolution(printer, report.layout())) printer.setResolution(dots);
 }
 }
 
