@@ -181,8 +181,8 @@ void RecordWindow::save() {
             return;
         }
         store(after);
-    } catch (const Refused &refused) {
-        shop().messages.msgbox(refused.message());
+    } catch (const Refusal &refusal) {
+        shop().messages.msgbox(refusal.text());
         return;
     } catch (const StaleRecord &) {
         return meetOtherStation(after);
@@ -210,7 +210,7 @@ void RecordWindow::store(Row &after) {
         if (m_spec.inSave) m_spec.inSave(*this, before, after);
         if (before) return store.update(m_spec.table, before, after);
         if (store.find(m_spec.table, m_spec.key, after[m_spec.key]))
-            throw Refused(text("W此編號已存在檔內", "WThis number already exists within the file"));
+            throw Refusal(text("W此編號已存在檔內", "WThis number already exists within the file"));
         store.insert(m_spec.table, after);
     });
 }
@@ -245,8 +245,8 @@ void RecordWindow::erase() {
             shop().store.remove(m_spec.table, m_record);
         });
         log("delbtn", {});
-    } catch (const Refused &refused) {
-        shop().messages.msgbox(refused.message());
+    } catch (const Refusal &refusal) {
+        shop().messages.msgbox(refusal.text());
         return;
     } catch (const StaleRecord &) { // gone already
     } catch (const std::exception &error) {

@@ -20,7 +20,7 @@ struct RecordSpec {
     QString print;                ///< window of the print button
     QString keyMissing;           ///< message when a record without a key is saved
 
-    // Hooks. What they throw is told to the user, and what was typed stays.
+    // Hooks. A Refusal that they throw is told to the user, and what was typed stays.
     std::function<void(RecordWindow &)> opened = {};
     std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
@@ -30,13 +30,6 @@ struct RecordSpec {
     std::function<void(RecordWindow &, const Row &)> afterSave = {};
     std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
     std::function<void(RecordWindow &, const Row &)> inDelete = {}; ///< inside the transaction
-};
-
-/// Says why a record can't be saved, from inside a hook.
-class Refused : public std::runtime_error {
-public:
-    explicit Refused(const QString &message) : std::runtime_error(message.toStdString()) {}
-    QString message() const { return QString::fromUtf8(what()); }
 };
 
 class RecordWindow : public QDialog {

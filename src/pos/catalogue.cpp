@@ -1,0 +1,143 @@
+#include "pos/catalogue.h"
+#include "core/format.h"
+#include "framework/hotkey.h"
+#include "framework/key.h"
+#include "framework/text.h"
+#include "framework/theme.h"
+#include <QButtonGroup>
+#include <QGridLayout>
+#include <QPainter>
+
+using namespace theme;
+
+namespace {
+constexpr int columns = 6, mostTiles = 24;
+}
+
+/// One goods: its name, and its price when the installation shows prices. An empty slot can't be pressed.
+class Tile : public Key {
+public:
+    Tile() : Key({}) {}
+    void setGoods(const QString &code, const QString &name, const QString &price) {
+        m_code = code;
+        m_price = price;
+        setText(name.isEmpty() ? code : name);
+        setEnabled(!code.isEmpty());
+        update();
+    }
+    QString code() const { return m_code; }
+
+protected:
+    void paintEvent(QPaintEvent *) override {
+        QPainter painter(this);
+        const QRect room = paintGround(painter, isEnabled());
+        QFont letters = font();
+        letters.setPixelSize(px(15));
+        painter.setFont(letters);
+        painter.setPen(colour("ink"));
+        painter.drawText(room, Qt::AlignLeft | Qt::AlignTop | Qt::TextWrapAnywhere, text());
+        letters.setPixelSize(px(16));
+        letters.setBold(true);
+        painter.setFont(letters);
+        painter.setPen(colour("jade"));
+        painter.drawText(room, Qt::AlignRight | Qt::AlignBottom, m_price);
+    }
+
+private:
+    QString m_code, m_price;
+};
+
+QString CataloguePages::turn(Turn turn) {
+    const Rows all = m_shop.store.read("SELECT * FROM posgset ORDER BY tindex, thno");
+    const int count = int(all.size()), last = std::max(0, (count - 1) / perPage * perPage);
+    // Where the page that is shown begins now: categories may have come or gone meanwhile.
+    int now = 0;
+    if (!m_page.empty()) {
+        const auto order = [](const Row &row) { return std::pair(row["tindex"].text(), row["thno"].text()); };
+        while (now < count && order(all[now]) < order(m_page.front())) ++now;
+        now = now / perPage * perPage;
+    }
+    int start = turn == Last ? last : 0;
+    QString problem;
+    if (turn == Next) {
+        start = m_page.empty() ? 0 : now + perPage;
+        if (start >= count) return text("S 已為最後一頁", "SThis is the last page");
+    } else if (turn == Previous) {
+        start = now - perPage;
+        if (start < 0) problem = text("S 已為最前頁", "SThis is the first page");
+    }
+    start = std::max(0, start);
+    m_page.assign(all.begin() + std::min(start, count), all.begin() + std::min(start + perPage, count));
+    return problem;
+}
+
+CataloguePanel::CataloguePanel(Shop &shop, int tiles, QWidget *parent)
+    : QWidget(parent), m_shop(shop), m_pages(shop), m_tabs(new QButtonGroup(this)), m_grid(new QGridLayout) {
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(px(8));
+    auto *tabs = new QHBoxLayout;
+    tabs->setSpacing(px(4));
+    for (int i = 0; i < CataloguePages::perPage; ++i) {
+        auto *tab = new Key({}, {}, Key::Tab);
+        tab->setObjectName(QString("M%1").arg(i + 1));
+        tab->setCheckable(true);
+        tab->setFixedHeight(px(46));
+        m_tabs->addButton(tab, i);
+        tabs->addWidget(tab, 3);
+    }
+    connect(m_tabs, &QButtonGroup::idClicked, this, &CataloguePanel::showCategory);
+    const struct { const char *name, *sign, *key; CataloguePages::Turn turn; } turns[] = {
+        {"Shape2", "«", "Alt+D", CataloguePages::First}, {"Shape3", "‹", "Alt+G", CataloguePages::Previous},
+        {"Shape4", "›", "Alt+J", CataloguePages::Next},  {"Shape5", "»", "Alt+M", CataloguePages::Last}};
+    for (const auto &each : turns) {
+        auto *key = new Key(each.sign, {}, Key::Tab);
+        key->setObjectName(each.name);
+        key->setToolTip(each.key);
+        key->setFixedHeight(px(46));
+        setHotKey(key, QKeySequence(each.key));
+        connect(key, &Key::clicked, this, [this, turn = each.turn] { this->turn(turn); });
+        tabs->addWidget(key, 1);
+    }
+    column->addLayout(tabs);
+    m_grid->setSpacing(px(6));
+    column->addLayout(m_grid, 1);
+    for (int i = 0; i < mostTiles; ++i) {
+        auto *tile = new Tile;
+        tile->setObjectName(QString("Thobj%1").arg(i + 1));
+        connect(tile, &Key::clicked, this, [this, tile] { emit chosen(tile->code()); });
+        m_grid->addWidget(tile, i / columns, i % columns);
+        m_tiles.push_back(tile);
+    }
+    setTiles(tiles);
+    turn(CataloguePages::First);
+}
+
+void CataloguePanel::setTiles(int count) {
+    m_shown = count;
+    for (int i = 0; i < mostTiles; ++i) m_tiles[i]->setVisible(i < count);
+}
+
+void CataloguePanel::turn(CataloguePages::Turn turn) {
+    if (const QString problem = m_pages.turn(turn); !problem.isEmpty()) m_shop.messages.msgbox(problem);
+    for (int i = 0; i < CataloguePages::perPage; ++i) {
+        const bool filled = i < int(m_pages.page().size());
+        m_tabs->button(i)->setText(filled ? m_pages.page()[i]["thname"].text() : QString());
+        m_tabs->button(i)->setEnabled(filled);
+    }
+    if (!m_pages.page().empty()) m_tabs->button(0)->setChecked(true);
+    showCategory(0);
+}
+
+void CataloguePanel::showCategory(int tab) {
+    const Row category = tab < int(m_pages.page().size())
+                             ? m_shop.store.find("posgset", "thno", m_pages.page()[tab]["thno"])
+                             : Row();
+    const bool prices = m_shop.settings.on(Setting::pos_tile_show_price);
+    for (int i = 0; i < mostTiles; ++i) {
+        const QString code = category ? category["goodno" + std::to_string(i + 1)].text() : QString();
+        const Row goods = code.isEmpty() ? Row() : m_shop.store.find("goods", "goodno", code);
+        m_tiles[i]->setGoods(code, goods ? goods["goodname"].text() : QString(),
+                             goods && prices ? priceText(m_shop.settings, goods["listprice"].number()) : QString());
+    }
+}

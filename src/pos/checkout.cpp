@@ -1,0 +1,71 @@
+#include "pos/checkout.h"
+#include "core/changelog.h"
+#include "devices/drawer.h"
+#include "pos/change_window.h"
+#include "pos/papers_invoice.h"
+#include "pos/papers_receipt.h"
+#include "pos/payment.h"
+#include "trade/discounts.h"
+#include "trade/newsale.h"
+#include "trade/save.h"
+#include <QTimer>
+
+namespace {
+/// A paper that fails can be tried again; the sale is stored whatever comes of it.
+void print(Messages &messages, const std::function<PrintResult()> &paper) {
+    for (;;) {
+        const PrintResult result = paper();
+        if (result.ok() || messages.msgbox("R" + result.problem) != Answer::Retry) return;
+    }
+}
+
+void printPapers(Shop &shop, const StoredSale &stored, bool wantsInvoice) {
+    const auto paper = SalePaper::read(shop, stored.header["tradeno"].text());
+    if (!paper) return;
+    const bool onPaper = stored.header["carryid"].isBlank() && !stored.header["donamark"].on();
+    if (wantsInvoice && onPaper) print(shop.messages, [&] { return printInvoice(shop, *paper); });
+    print(shop.messages, [&] { return printReceipts(shop, *paper); });
+}
+}
+
+std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &display, bool quickCash) {
+    Shop &shop = desk.shop;
+    const bool usuallyPrints = shop.settings.is(Setting::pos_invoice_default, '0');
+    if (const auto refused = saleRefusal(shop, sale, usuallyPrints)) {
+        shop.messages.msgbox(*refused);
+        return std::nullopt;
+    }
+    const Decimal charge = addServiceCharge(shop, sale);
+    display.due(sale.total());
+
+    PaymentWindow payment(desk, sale, display, charge);
+    if (quickCash) QTimer::singleShot(0, &payment, &PaymentWindow::payCash);
+    const bool paid = payment.exec() == QDialog::Accepted;
+    shop.log.insert("前台收銀管理系統", sale["tradeno"].text(), "Shape12", "付款結束");
+    if (!paid) {
+        removeServiceCharge(shop.settings, sale);
+        return std::nullopt;
+    }
+    stampPayment(shop, sale);
+    const DeviceResult drawer = openDrawer(shop, DrawerFor::Payment);
+    StoredSale stored;
+    try {
+        stored = saveSale(shop, sale, payment.printsInvoice());
+    } catch (const Refusal &refusal) {
+        shop.messages.msgbox(refusal.text());
+        return std::nullopt;
+    } catch (const std::exception &error) {
+        shop.messages.msgbox("S存檔不成功,請重存!\n" + QString::fromUtf8(error.what()));
+        return std::nullopt;
+    }
+    if (!drawer.ok()) shop.messages.msgbox("W" + drawer.problem);
+    printPapers(shop, stored, payment.printsInvoice());
+    if (shop.settings.on(Setting::drawer_open_on_receipt)) openDrawer(shop, DrawerFor::Button);
+
+    const Checkout done{sale.total(), sale.tendered(), sale["retcash"].number()};
+    if (display.hasChangeWindow()) {
+        display.change(done.change);
+        showChange(desk, done.change);
+    }
+    return done;
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "devices/customer_display.h"
+#include "framework/desk.h"
+#include "trade/sale.h"
+
+struct Checkout {
+    Decimal due, paid, change;
+};
+
+/// From the open sale to the paper: charges for service, takes the payment, stores the sale and prints.
+/// Nothing when the cashier came back, or the sale could not be stored: then it is still open, with what was
+/// paid, for another try.
+std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &display, bool quickCash);

@@ -1,0 +1,297 @@
+#include "pos/payment.h"
+#include "core/accounts.h"
+#include "core/changelog.h"
+#include "core/format.h"
+#include "devices/drawer.h"
+#include "framework/hotkey.h"
+#include "framework/numberpad.h"
+#include "framework/theme.h"
+#include "trade/newsale.h"
+#include <QButtonGroup>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QTimer>
+
+using namespace theme;
+
+/// One way to pay: its key, its field and the switch that takes it away.
+struct PaymentWindow::TenderRow {
+    Tender tender;
+    const char *button, *field, *caption, *key;
+    Setting off;
+    std::optional<Setting> name = {}; ///< the shop's own name for it
+};
+
+namespace {
+using S = Setting;
+
+/// Names that the shop gives its own ways to pay; one of zeros was never set.
+QString ownName(const Settings &settings, Setting setting) {
+    const QString name = settings.text(setting);
+    return name.startsWith("00") ? QString() : name;
+}
+}
+
+PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge)
+    : QDialog(desk.parent), m_desk(desk.under(this)), m_sale(sale), m_display(display),
+      m_printsInvoice(desk.shop.settings.is(Setting::pos_invoice_default, '0')) {
+    setObjectName("payform");
+    setWindowTitle("結帳");
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(px(12), px(12), px(12), px(12));
+    row->setSpacing(px(12));
+    auto *left = new QVBoxLayout, *right = new QVBoxLayout;
+    left->setSpacing(px(10));
+    right->setSpacing(px(10));
+    left->addWidget(makeAmounts(serviceCharge));
+    left->addWidget(makeTenders(), 1);
+    right->addWidget(makeCard());
+    right->addWidget(makePad(), 1);
+    row->addLayout(left, 1);
+    row->addLayout(right, 1);
+    count();
+    for (const auto &[tender, field] : m_fields)
+        if (tender == Tender::Cash && field->isEnabled()) {
+            field->setFocus();
+            field->selectAll();
+        }
+}
+
+QWidget *PaymentWindow::makeAmounts(Decimal serviceCharge) {
+    const Settings &settings = m_desk.shop.settings;
+    auto *block = panel();
+    block->setProperty("panel", "dark");
+    auto *grid = new QGridLayout(block);
+    grid->setContentsMargins(px(16), px(10), px(16), px(10));
+    const auto amount = [&](int row, const QString &caption, int size) {
+        grid->addWidget(label(caption), row, 0);
+        auto *number = label({});
+        number->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        number->setStyleSheet(QString("font-size: %1px; font-weight: bold").arg(px(size)));
+        grid->addWidget(number, row, 1);
+        return number;
+    };
+    QString parts = "銷貨總計 " + amountText(settings, m_sale.amount()) + "　稅金 " + amountText(settings, m_sale.tax());
+    if (!serviceCharge.isZero()) parts += "　服務費用 " + amountText(settings, serviceCharge);
+    auto *sums = label(parts);
+    sums->setObjectName("sums");
+    grid->addWidget(sums, 0, 0, 1, 2);
+    m_due = amount(1, "應收總計", 40);
+    m_due->setObjectName("Getkey3");
+    m_paid = amount(2, "已收金額", 20);
+    m_change = amount(3, "找零金額", 32);
+    m_change->setObjectName("Getkey6");
+    m_changeCaption = static_cast<QLabel *>(grid->itemAtPosition(3, 0)->widget());
+    return block;
+}
+
+QWidget *PaymentWindow::makeTenders() {
+    static const TenderRow rows[] = {
+        {Tender::Cash, "Scmdbtn16", "Getkey4", "收現金額", "F4", S::pos_pay_off_cash},
+        {Tender::Card, "Scmdbtn5", "Getkey8", "刷卡金額", "F7", S::pos_pay_off_card},
+        {Tender::Voucher, "Scmdbtn1", "Getkey9", "禮券金額", "F5", S::pos_pay_off_voucher},
+        {Tender::PrepaidCard, "Scmdbtn4", "Getkey10", "預付卡額", "F6", S::pos_pay_off_prepaid_card},
+        {Tender::Account, "Scmdbtn14", "Getkey11", "簽帳金額", "Alt+4", S::pos_pay_off_charge},
+        {Tender::Discount, "Scmdbtn10", "Getkey14", "現金折讓", "F9", S::pos_pay_off_allowance},
+        {Tender::Other1, "Scmdbtn9", "Getkey12", "其它1", "F11", S::pos_pay_off_other1, S::pos_other_pay1_name},
+        {Tender::Other2, "Scmdbtn2", "Getkey15", "其它2", "F12", S::pos_pay_off_other2, S::pos_other_pay2_name},
+        {Tender::Other3, "Scmdbtn3", "Getkey1", "其它3", "F8", S::pos_pay_off_other3, S::pos_other_pay3_name},
+    };
+    const Settings &settings = m_desk.shop.settings;
+    auto *block = panel();
+    auto *grid = new QGridLayout(block);
+    grid->setContentsMargins(px(12), px(10), px(12), px(10));
+    grid->setVerticalSpacing(px(6));
+    int line = 0;
+    for (const TenderRow &row : rows) {
+        QString caption = QString::fromUtf8(row.caption);
+        if (row.name && !ownName(settings, *row.name).isEmpty()) caption = ownName(settings, *row.name);
+        if (row.tender == Tender::Other2 && settings.on(S::pre_enabled)) caption = "沖銷預收";
+        if (row.tender == Tender::Other3 && settings.on(S::pts_enabled)) caption = "點數折讓";
+
+        auto *field = new QLineEdit(m_sale.tender(row.tender).isZero() ? QString() : m_sale.tender(row.tender).text());
+        field->setObjectName(row.field);
+        field->setAlignment(Qt::AlignRight);
+        field->setStyleSheet(QString("font-size: %1px").arg(px(20)));
+        connect(field, &QLineEdit::textChanged, this, [this, tender = row.tender](const QString &typed) { take(tender, typed); });
+        connect(field, &QLineEdit::returnPressed, this, &PaymentWindow::confirm);
+        Key *key = makeKey(row.button, caption, row.key, Key::Plain, [field] {
+            field->setFocus();
+            field->selectAll();
+        });
+        key->setFixedWidth(px(150));
+        grid->addWidget(key, line, 0);
+        grid->addWidget(field, line, 1);
+        const bool off = settings.is(S::pos_pay_off_enabled, '!') && !settings.is(row.off, '0');
+        const bool pointsOnly = row.tender == Tender::Other3 && settings.on(S::pts_enabled);
+        key->setEnabled(!off);
+        field->setEnabled(!off && !pointsOnly);
+        m_fields.emplace_back(row.tender, field);
+        ++line;
+    }
+    return block;
+}
+
+QWidget *PaymentWindow::makeCard() {
+    auto *block = panel();
+    auto *grid = new QGridLayout(block);
+    grid->setContentsMargins(px(12), px(8), px(12), px(8));
+    grid->addWidget(label("信用卡號", "caption"), 0, 0);
+    m_cardNumber = new QLineEdit(m_sale["crdno"].text());
+    m_cardNumber->setObjectName("Getkey7");
+    m_cardNumber->setMaxLength(20);
+    connect(m_cardNumber, &QLineEdit::textChanged, this, [this](const QString &number) { m_sale.set("crdno", number.trimmed()); });
+    grid->addWidget(m_cardNumber, 0, 1, 1, 5);
+    m_cardKind = new QButtonGroup(this);
+    const char *const kinds[] = {"VISA", "MASTER", "JCB", "大萊", "其它"};
+    for (int i = 0; i < 5; ++i) {
+        auto *kind = new QRadioButton(QString::fromUtf8(kinds[i]));
+        kind->setFocusPolicy(Qt::NoFocus);
+        kind->setChecked(i == 0);
+        m_cardKind->addButton(kind, i + 1);
+        grid->addWidget(kind, 1, i + 1);
+    }
+    return block;
+}
+
+QWidget *PaymentWindow::makePad() {
+    const Settings &settings = m_desk.shop.settings;
+    auto *block = new QWidget;
+    auto *column = new QVBoxLayout(block);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(px(8));
+    auto *notes = new QHBoxLayout;
+    notes->setSpacing(px(6));
+    const std::pair<Setting, int> amounts[] = {{S::kbd_keypad_key1, 1000}, {S::kbd_keypad_key2, 500}, {S::kbd_keypad_key3, 100},
+                                               {S::kbd_keypad_key4, 50},   {S::kbd_keypad_key5, 10},  {S::kbd_keypad_key6, 5}};
+    for (const auto &[setting, usual] : amounts) {
+        const Decimal own = settings.decimal(setting);
+        const Decimal amount = own > Decimal(0) ? own.rounded(0) : Decimal(usual);
+        auto *key = new Key("+" + (own > Decimal(0) ? own : amount).text(), {}, Key::Digit);
+        key->setObjectName("add" + amount.text());
+        key->setMinimumHeight(px(54));
+        connect(key, &Key::clicked, this, [this, amount] {
+            auto *field = qobject_cast<QLineEdit *>(focusWidget());
+            if (!field || field == m_cardNumber) return;
+            const Decimal before = field->hasSelectedText() ? Decimal(0) : Decimal::from(field->text());
+            field->setText((before + amount).text(0));
+        });
+        notes->addWidget(key);
+    }
+    column->addLayout(notes);
+    column->addWidget(new NumberPad, 1);
+
+    auto *side = new QHBoxLayout;
+    side->setSpacing(px(6));
+    side->addWidget(makeKey("Scmdbtn12", "錢櫃", "Alt+1", Key::Plain, [this] { openDrawer(); }));
+    side->addWidget(makeKey("Scmdbtn8", "歸零", "Alt+2", Key::Danger, [this] { clear(); }));
+    m_printKey = makeKey("Scmdbtn15", m_printsInvoice ? "要印發票" : "不印發票", "Alt+3", Key::Plain, [this] { togglePrinting(); });
+    side->addWidget(m_printKey);
+    if (settings.on(S::einv_enabled))
+        side->addWidget(makeKey("Scmdbtn19", "載具", "", Key::Plain, [this] { m_desk.open("loveadd"); }));
+    column->addLayout(side);
+
+    auto *foot = new QHBoxLayout;
+    foot->setSpacing(px(8));
+    foot->addWidget(makeKey("Scmdbtn11", "取消", "F10", Key::Plain, [this] { reject(); }), 2);
+    foot->addWidget(makeKey("Scmdbtn6", "現金", "Alt+5", Key::Second, [this] { payCash(); }), 3);
+    foot->addWidget(makeKey("Scmdbtn13", "結帳", "F3", Key::Main, [this] { confirm(); }), 4);
+    for (int i = 0; i < 3; ++i) foot->itemAt(i)->widget()->setFixedHeight(px(72));
+    column->addLayout(foot);
+    return block;
+}
+
+Key *PaymentWindow::makeKey(const char *name, const QString &caption, const char *key, Key::Look look,
+                            const std::function<void()> &press) {
+    auto *button = new Key(caption, QString(key).replace("Alt+", "Alt "), look);
+    button->setObjectName(name);
+    button->setMinimumHeight(px(44));
+    if (*key) setHotKey(button, QKeySequence(key));
+    connect(button, &Key::clicked, this, press);
+    return button;
+}
+
+void PaymentWindow::log(const char *control, const QString &action, const QString &detail) {
+    m_desk.shop.log.insert({}, m_sale["tradeno"].text(), control, action, detail);
+}
+
+void PaymentWindow::take(Tender tender, const QString &typed) {
+    const Decimal amount = Decimal::from(typed);
+    m_sale.setTender(tender, amount < Decimal(0) ? Decimal(0) : amount);
+    count();
+}
+
+void PaymentWindow::count() {
+    const Settings &settings = m_desk.shop.settings;
+    const Decimal paid = m_sale.tendered(), change = paid - m_sale.total();
+    m_sale.set("retcash", change);
+    m_due->setText(amountText(settings, m_sale.total()));
+    m_paid->setText(amountText(settings, paid));
+    m_changeCaption->setText(change < Decimal(0) ? "尚欠金額" : "找零金額");
+    m_change->setText(amountText(settings, change.abs()));
+    if (!paid.isZero()) m_display.paid(m_sale.total(), paid);
+}
+
+void PaymentWindow::clear() {
+    for (const auto &[tender, field] : m_fields) field->clear();
+    m_cardNumber->clear();
+}
+
+QString PaymentWindow::problem() const {
+    if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";
+    const Settings &settings = m_desk.shop.settings;
+    const Decimal offset = m_sale.tender(Tender::Other2);
+    if (settings.on(S::pre_enabled) && !offset.isZero()) {
+        const Row customer = m_desk.shop.store.find("ctm", "ctmno", m_sale.customer());
+        if (!customer || offset > customer["prepay"].number()) return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
+    }
+    return {};
+}
+
+void PaymentWindow::confirm() {
+    log("Scmdbtn13", "payf結帳_S");
+    if (const QString refused = problem(); !refused.isEmpty()) {
+        m_desk.shop.messages.msgbox(refused);
+        return;
+    }
+    QStringList amounts{m_sale.total().text(0)};
+    for (Tender each : {Tender::Cash, Tender::Discount, Tender::Card, Tender::Voucher, Tender::PrepaidCard, Tender::Other1,
+                        Tender::Other2, Tender::Other3, Tender::Account})
+        amounts << m_sale.tender(each).text(0);
+    log("Scmdbtn13", "payf結帳_E", amounts.join(u'/'));
+    m_sale.set("cardtype", m_cardKind->checkedId());
+    accept();
+}
+
+void PaymentWindow::payCash() {
+    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, "現金")) return;
+    log("Scmdbtn6", "payf點現金");
+    for (const auto &[tender, field] : m_fields)
+        if (tender == Tender::Cash) field->setText(m_sale.total().text());
+    confirm();
+}
+
+void PaymentWindow::reject() {
+    clear();
+    m_sale.set("retcash", Decimal(0));
+    QDialog::reject();
+}
+
+/// A sale without invoice is zero-rated where the installation says so.
+void PaymentWindow::togglePrinting() {
+    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, "發票列印")) return;
+    m_printsInvoice = !m_printsInvoice;
+    m_printKey->setText(m_printsInvoice ? "要印發票" : "不印發票");
+    if (!m_desk.shop.settings.is(S::pos_noinvoice_tax, '0')) return;
+    m_sale.setTaxKind(m_printsInvoice ? defaultTaxKind(m_desk.shop.settings) : TaxKind::Zero);
+    count();
+}
+
+void PaymentWindow::openDrawer() {
+    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, "錢櫃")) return;
+    log("Scmdbtn12", "payf開錢櫃");
+    const DeviceResult result = ::openDrawer(m_desk.shop, DrawerFor::Button);
+    if (!result.ok()) m_desk.shop.messages.msgbox("W" + result.problem);
+}

@@ -1,0 +1,52 @@
+#pragma once
+#include "devices/customer_display.h"
+#include "framework/desk.h"
+#include "framework/key.h"
+#include "trade/sale.h"
+#include <QDialog>
+
+class QLabel;
+class QLineEdit;
+class QButtonGroup;
+
+/// Takes the money for the open sale. What is typed stands in the sale at once, so a window that opens again
+/// shows it; cancelling takes it out.
+class PaymentWindow : public QDialog {
+    Q_OBJECT
+public:
+    PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge);
+
+    bool printsInvoice() const { return m_printsInvoice; }
+    /// The whole amount in cash, confirmed at once.
+    void payCash();
+
+protected:
+    void reject() override; ///< F10 and the cancel key
+
+private:
+    struct TenderRow;
+    QWidget *makeAmounts(Decimal serviceCharge);
+    QWidget *makeTenders();
+    QWidget *makeCard();
+    QWidget *makePad();
+    Key *makeKey(const char *name, const QString &caption, const char *key, Key::Look look,
+                 const std::function<void()> &press);
+    void take(Tender tender, const QString &typed);
+    void clear();
+    void count();
+    void confirm();
+    QString problem() const;
+    void togglePrinting();
+    void openDrawer();
+    void log(const char *control, const QString &action, const QString &detail = {});
+
+    Desk m_desk;
+    Sale &m_sale;
+    CustomerDisplay &m_display;
+    bool m_printsInvoice;
+    std::vector<std::pair<Tender, QLineEdit *>> m_fields;
+    QLineEdit *m_cardNumber = nullptr;
+    QButtonGroup *m_cardKind = nullptr;
+    QLabel *m_due = nullptr, *m_paid = nullptr, *m_change = nullptr, *m_changeCaption = nullptr;
+    Key *m_printKey = nullptr;
+};

@@ -1,0 +1,256 @@
+#include "pos/salesfunctions.h"
+#include "core/accounts.h"
+#include "core/changelog.h"
+#include "core/numbers.h"
+#include "devices/drawer.h"
+#include "framework/picker.h"
+#include "pos/catalogue.h"
+#include "pos/checkout.h"
+#include "pos/line_editor.h"
+#include "pos/papers_receipt.h"
+#include "pos/saleswindow.h"
+#include "trade/add_goods.h"
+#include "trade/discounts.h"
+#include "trade/held.h"
+#include "trade/line_changes.h"
+#include "trade/newsale.h"
+#include "trade/sale_customer.h"
+#include <QLineEdit>
+#include <QStackedWidget>
+
+namespace {
+bool hasQuickInput(const Settings &s) { return !s.is(Setting::pos_quick_input, '0'); }
+bool hasSecondItem(const Settings &s) { return s.on(Setting::price_second_item); }
+bool redeemsPoints(const Settings &s) { return s.is(Setting::pts_redeem_mode, '2'); }
+bool hasCommission(const Settings &s) { return s.on(Setting::staff_comm_enabled) && s.is(Setting::staff_comm_basis, '0'); }
+bool hasWideCatalogue(const Settings &s) { return !s.is(Setting::pos_catalogue_24, '0'); }
+bool hasCallNumber(const Settings &s) { return s.on(Setting::pos_call_number); }
+bool hasPoints(const Settings &s) { return s.on(Setting::pts_enabled); }
+bool hasPrepayment(const Settings &s) { return s.on(Setting::pre_enabled); }
+}
+
+std::span<const SalesFunction> SalesWindow::functions() {
+    using F = SalesFunction;
+    static const F table[] = {
+        {"Shape30", "保留", "Alt+O", "保留", &SalesWindow::hold},
+        {"Shape34", "取回", "Alt+N", "取回", &SalesWindow::recall},
+        {"Shape39", "銷退", "Alt+3", "銷退", &SalesWindow::returnGoods},
+        {"Shape13", "作廢", "Alt+P", "作廢", &SalesWindow::voidInvoice, F::First, Key::Danger},
+        {"Shape42", "發票", "Alt+K", "", &SalesWindow::invoiceBooks},
+        {"Shape47", "送單", "Alt+L", "送單", &SalesWindow::printReceipts},
+        {.name = "Shape31", .caption = "折扣%", .key = "Alt+4", .right = "折扣%", .run = nullptr, .status = "輸入折扣%"},
+        {.name = "Shape35", .caption = "單折", .key = "Alt+8", .right = "單折", .run = nullptr, .status = "單品折扣%"},
+        {.name = "Shape6", .caption = "折讓", .key = "Alt+7", .right = "折讓", .run = nullptr, .status = "折讓"},
+        {.name = "Shape41", .caption = "全單折扣", .key = "Alt+9", .right = "折扣(全單)", .run = nullptr, .status = "輸入折扣"},
+        {"Shape33", "贈品", "Alt+5", "贈品", &SalesWindow::gift},
+        {"Shape25", "取消交易", "F10", "", &SalesWindow::cancelSale, F::First, Key::Danger},
+        {"Shape37", "客戶", "Alt+A", "客戶", &SalesWindow::customerOrTax},
+        {.name = "Shape28", .caption = "客修", .key = "Alt+C", .right = "客修", .run = nullptr, .status = "客戶修改"},
+        {.name = "Shape44", .caption = "速查", .key = "Alt+F", .right = "速查", .run = nullptr, .window = "ctmquick"},
+        {.name = "Shape43", .caption = "歷史", .key = "Alt+B", .right = "歷史", .run = nullptr, .window = "lookoutph"},
+        {.name = "Shape10", .caption = "統編", .key = "Alt+E", .right = "統編", .run = nullptr, .status = "修改統編"},
+        {"Shape7", "貨品", "Alt+1", "貨品", &SalesWindow::lookUpGoods},
+        {"Shape36", "庫存", "Alt+2", "庫存", &SalesWindow::lookUpStock},
+        {.name = "Shape45", .caption = "日報", .key = "Alt+6", .right = "日報", .run = nullptr, .window = "dateopt"},
+        {"Shape11", "換班", "Alt+H", "換班", &SalesWindow::changeShift},
+        {.name = "Shape38", .caption = "出勤", .key = "Alt+I", .right = "出勤", .run = nullptr, .window = "punch"},
+        {"Shape32", "錢櫃", "F4", "錢櫃", &SalesWindow::drawer},
+        {"more", "更多", "", "", &SalesWindow::more},
+
+        {.name = "Shape40", .caption = "查單", .key = "F6", .right = "查單", .run = nullptr, .place = F::Second, .window = "chkgoods"},
+        {"Scmdbtn28", "收銀人員", "", "收銀人員", &SalesWindow::changeCashier, F::Second},
+        {.name = "Scmdbtn34", .caption = "備註", .key = "", .right = "", .run = nullptr, .place = F::Second, .window = "outprem"},
+        {"Scmdbtn31", "快速輸入", "", "", &SalesWindow::quickInput, F::Second, Key::Plain, hasQuickInput},
+        {"Scmdbtn35", "促銷計算", "", "", &SalesWindow::secondItems, F::Second, Key::Plain, hasSecondItem},
+        {"Scmdbtn33", "切換版面", "", "", &SalesWindow::switchTiles, F::Second, Key::Plain, hasWideCatalogue},
+        {"Image36", "序號設定", "", "序號", &SalesWindow::callNumber, F::Second, Key::Plain, hasCallNumber},
+        {.name = "Scmdbtn30", .caption = "點數折讓", .key = "", .right = "", .run = nullptr, .place = F::Second, .exists = redeemsPoints, .window = "pointdiscount"},
+        {.name = "Scmdbtn29", .caption = "佣金比例", .key = "", .right = "", .run = nullptr, .place = F::Second, .exists = hasCommission, .window = "outpcomm"},
+        {.name = "Shape46", .caption = "點數增減", .key = "", .right = "", .run = nullptr, .place = F::Second, .exists = hasPoints, .window = "adpointpos"},
+        {.name = "Shape48", .caption = "預收款", .key = "", .right = "", .run = nullptr, .place = F::Second, .exists = hasPrepayment, .window = "preoutpos"},
+        {.name = "Image2", .caption = "調整劃面", .key = "", .right = "", .run = nullptr, .place = F::Second, .window = "Scr_output4"},
+        {"back", "返回", "", "", &SalesWindow::more, F::Second},
+
+        {"Shape27", "清除輸入", "Alt+Q", "", &SalesWindow::clearEntry, F::Keypad},
+        {.name = "Shape8", .caption = "刪除項次", .key = "F7", .right = "刪除", .run = &SalesWindow::removeLine, .place = F::Keypad, .look = Key::Danger},
+        {.name = "Shape9", .caption = "修改項次", .key = "F8", .right = "修改", .run = &SalesWindow::changeLine, .place = F::Keypad},
+
+        {"Shape1", "離開", "F9", "", &SalesWindow::leave, F::Foot},
+        {.name = "Shape29", .caption = "現金", .key = "F5", .right = "現金", .run = &SalesWindow::payCash, .place = F::Foot, .look = Key::Second, .takesEntry = true},
+        {.name = "Shape12", .caption = "結帳", .key = "F3", .right = "結帳", .run = &SalesWindow::pay, .place = F::Foot, .look = Key::Main, .takesEntry = true},
+    };
+    return table;
+}
+
+void SalesWindow::run(const SalesFunction &function) {
+    Shop &shop = m_desk.shop;
+    if (*function.right && !mayUse(shop.session, shop.messages, QString::fromUtf8(function.right))) return;
+    if (function.takesEntry) takeWaitingEntry();
+    if (*function.status) setStatus(QString::fromUtf8(function.status));
+    else if (*function.window) m_desk.open(function.window);
+    else (this->*function.run)();
+    m_input->setFocus();
+}
+
+void SalesWindow::nextSale() {
+    startSale(m_desk.shop, m_sale);
+    m_quickCash = false;
+    m_input->clear();
+    setStatus(restStatus());
+    showHead();
+    showTotals();
+    m_display.idle();
+}
+
+void SalesWindow::pay() {
+    if (checkout(m_desk, m_sale, m_display, m_quickCash)) nextSale();
+    m_quickCash = false;
+}
+
+void SalesWindow::payCash() {
+    m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), "Shape29", "前台點現金");
+    m_quickCash = true;
+    pay();
+}
+
+void SalesWindow::cancelSale() {
+    m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), "abortbtn", {});
+    nextSale();
+}
+
+void SalesWindow::leave() {
+    m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), "closebtn", {});
+    m_display.idle();
+    done(Rejected);
+}
+
+void SalesWindow::hold() {
+    attempt([this] {
+        holdSale(m_desk.shop, m_sale);
+        nextSale();
+    });
+}
+
+void SalesWindow::recall() {
+    const Rows held = heldSales(m_desk.shop.store);
+    if (held.empty()) return say("S 查無保留資料");
+    static const PickerSpec list{
+        .name = "lookoutpstatus",
+        .title = "保留交易瀏覽視窗",
+        .key = "tradeno",
+        .columns = {{"銷貨日期", "tradedate", 11},
+                    {"時間", "tradetime", 6},
+                    {"客戶代號", "ctmno", 11},
+                    {"收銀人員", "salesno", 11},
+                    {"金額", "tamount", 12, ListColumn::Amount}},
+        .cancel = PickerSpec::AnswersNothing,
+    };
+    if (const auto number = pick(m_desk, list, held)) attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); });
+}
+
+/// The current line, or the one whose number stands in the input line.
+void SalesWindow::changeLine() {
+    if (!m_input->text().trimmed().isEmpty()) {
+        setStatus("修改項次");
+        return enter();
+    }
+    if (m_sale.current() < 0) return setStatus("修改項次");
+    editLine(m_desk, m_sale, m_sale.current());
+}
+
+void SalesWindow::removeLine() {
+    if (!m_input->text().trimmed().isEmpty()) {
+        setStatus("刪除項次");
+        return enter();
+    }
+    if (m_sale.current() < 0) return say("W未輸入明細");
+    ::removeLine(m_desk.shop.settings, m_sale, m_sale.current());
+}
+
+void SalesWindow::gift() {
+    if (m_sale.current() >= 0) giveLine(m_sale, m_sale.current());
+}
+
+void SalesWindow::clearEntry() { m_input->clear(); }
+
+void SalesWindow::customerOrTax() {
+    if (m_desk.shop.settings.on(Setting::tax_included_show_tax)) {
+        toggleListedTax(m_desk.shop.settings, m_sale);
+        showTotals();
+        return;
+    }
+    m_desk.open("ctm", {m_sale.customer()});
+    showHead();
+}
+
+void SalesWindow::lookUpGoods() {
+    const auto code = m_desk.open("goodsfmt");
+    if (code && !code->isBlank()) sell(code->text(), EntryRules::typed());
+}
+
+void SalesWindow::lookUpStock() { m_desk.open("lookgqty", {m_sale["stno"]}); }
+
+void SalesWindow::changeCashier() {
+    const auto code = m_desk.open("seeksales");
+    if (code && !code->isBlank()) m_sale.set("salesno", *code);
+}
+
+void SalesWindow::changeShift() {
+    m_desk.open("transch");
+    m_sale.set("schno", m_desk.shop.session.shift);
+}
+
+void SalesWindow::drawer() {
+    const DeviceResult result = openDrawer(m_desk.shop, DrawerFor::Button);
+    if (!result.ok()) say("W" + result.problem);
+}
+
+void SalesWindow::printReceipts() {
+    Rows lines;
+    for (const SaleLine &line : m_sale.lines()) lines.push_back(line.row());
+    const PrintResult result = ::printReceipts(m_desk.shop, SalePaper::of(m_desk.shop, m_sale.header(), lines));
+    if (!result.ok()) say("W" + result.problem);
+}
+
+void SalesWindow::invoiceBooks() {
+    const char *const kinds[] = {"三聯", "二聯", "零稅"};
+    m_desk.open("recpall", {kinds[std::clamp(int(m_sale.taxKind()), 1, 3) - 1]});
+    showHead();
+}
+
+/// Returns and voids need an empty screen and a manager.
+bool SalesWindow::managerAgrees() {
+    if (m_sale.lineCount() > 0) return say("S 有消費明細,故不可做作廢"), false;
+    const bool byPassword = !m_desk.shop.settings.is(Setting::staff_verify_password, '0');
+    const auto manager = m_desk.open(byPassword ? "chklogin2" : "chklogin3");
+    if (manager && manager->on()) return true;
+    return say("S 非管理者權限,無法進入後檯"), false;
+}
+
+void SalesWindow::voidInvoice() {
+    if (managerAgrees()) m_desk.open("badrecp");
+}
+
+void SalesWindow::returnGoods() {
+    if (managerAgrees()) m_desk.open("backoutp", {m_sale["salesno"]});
+}
+
+void SalesWindow::secondItems() {
+    attempt([this] { discountSecondItems(m_desk.shop, m_sale); });
+}
+
+void SalesWindow::quickInput() {
+    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty()) return say("W預設貨品未設定，請確認!");
+    setStatus(quickPrice);
+}
+
+void SalesWindow::switchTiles() {
+    if (m_catalogue) m_catalogue->setTiles(m_catalogue->tiles() == 24 ? 18 : 24);
+}
+
+void SalesWindow::callNumber() {
+    m_desk.open("snoset");
+    m_desk.shop.store.write([this] { m_sale.set("useno", QString::number(getusesno(m_desk.shop.store))); });
+}
+
+void SalesWindow::more() { m_functions->setCurrentIndex(1 - m_functions->currentIndex()); }
