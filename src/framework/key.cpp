@@ -5,7 +5,9 @@
 using namespace theme;
 
 Key::Key(const QString &caption, const QString &hint, Look look, QWidget *parent)
-    : QAbstractButton(parent), m_look(look), m_hint(hint) {
+    : QAbstractButton(parent)
+    , m_look(look)
+    , m_hint(hint) {
     setText(caption);
     setFocusPolicy(Qt::NoFocus);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
@@ -16,12 +18,15 @@ QSize Key::sizeHint() const { return {px(44), px(44)}; }
 QRect Key::paintGround(QPainter &painter, bool raised) const {
     painter.setRenderHint(QPainter::Antialiasing);
     const bool accent = m_look == Second || isDown() || isChecked();
-    const char *ground = m_look == Main           ? (isDown() ? "jadedk" : "jade")
-                         : !isEnabled()           ? "desk"
-                         : isDown()               ? "jadelt"
+    const char *ground = m_look == Main          ? (isDown() ? "jadedk" : "jade")
+                         : !isEnabled()          ? "desk"
+                         : isDown()              ? "jadelt"
                          : raised || isChecked() ? "paper"
-                                                  : "quiet";
-    painter.setPen(QPen(colour(accent ? "jade" : raised ? "edge" : "line"), m_look == Second || isChecked() ? 2 : 1));
+                                                 : "quiet";
+    painter.setPen(QPen(colour(accent   ? "jade"
+                               : raised ? "edge"
+                                        : "line"),
+                        m_look == Second || isChecked() ? 2 : 1));
     painter.setBrush(colour(ground));
     painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), px(5), px(5));
     return rect().adjusted(px(5), px(4), -px(5), -px(4));
@@ -35,13 +40,14 @@ void Key::paintEvent(QPaintEvent *) {
     letters.setPixelSize(px(m_look == Digit ? 24 : large ? 22 : 16));
     letters.setBold(large || isChecked());
     const int widest = QFontMetrics(letters).horizontalAdvance(text());
-    if (widest > room.width()) letters.setPixelSize(std::max(px(11), letters.pixelSize() * room.width() / widest));
+    if (widest > room.width())
+        letters.setPixelSize(std::max(px(11), letters.pixelSize() * room.width() / widest));
     painter.setFont(letters);
-    painter.setPen(!isEnabled()                        ? colour("edge")
-                   : m_look == Main                    ? colour("paper")
-                   : m_look == Danger                  ? colour("red")
+    painter.setPen(!isEnabled()                      ? colour("edge")
+                   : m_look == Main                  ? colour("paper")
+                   : m_look == Danger                ? colour("red")
                    : m_look == Second || isChecked() ? colour("jadedk")
-                                                       : colour("ink"));
+                                                     : colour("ink"));
     if (m_hint.isEmpty() || height() < px(40)) {
         painter.drawText(room, Qt::AlignCenter, text());
         return;

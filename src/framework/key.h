@@ -7,7 +7,8 @@ class Key : public QAbstractButton {
 public:
     enum Look { Plain, Danger, Digit, Tab, Second, Main };
 
-    explicit Key(const QString &caption, const QString &hint = {}, Look look = Plain, QWidget *parent = nullptr);
+    explicit Key(const QString &caption, const QString &hint = {}, Look look = Plain,
+                 QWidget *parent = nullptr);
     QSize sizeHint() const override;
 
 protected:

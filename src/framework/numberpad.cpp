@@ -23,7 +23,8 @@ NumberPad::NumberPad(QWidget *parent) : QWidget(parent) {
     };
     const char *const digits[] = {"7", "8", "9", "4", "5", "6", "1", "2", "3", "0", "00", "."};
     for (int i = 0; i < 12; ++i)
-        add(digits[i], Key::Digit, i / 3, i % 3, 1, [digit = digits[i]](QLineEdit *field) { field->insert(digit); });
+        add(digits[i], Key::Digit, i / 3, i % 3, 1,
+            [digit = digits[i]](QLineEdit *field) { field->insert(digit); });
     add(text("退位", "Back"), Key::Plain, 0, 3, 2, [](QLineEdit *field) { field->backspace(); });
     add(text("清除", "Clear"), Key::Danger, 2, 3, 2, [](QLineEdit *field) { field->clear(); });
 }

@@ -72,7 +72,11 @@ QString CataloguePages::turn(Turn turn) {
 }
 
 CataloguePanel::CataloguePanel(Shop &shop, int tiles, QWidget *parent)
-    : QWidget(parent), m_shop(shop), m_pages(shop), m_tabs(new QButtonGroup(this)), m_grid(new QGridLayout) {
+    : QWidget(parent)
+    , m_shop(shop)
+    , m_pages(shop)
+    , m_tabs(new QButtonGroup(this))
+    , m_grid(new QGridLayout) {
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(px(8));
@@ -87,9 +91,13 @@ CataloguePanel::CataloguePanel(Shop &shop, int tiles, QWidget *parent)
         tabs->addWidget(tab, 3);
     }
     connect(m_tabs, &QButtonGroup::idClicked, this, &CataloguePanel::showCategory);
-    const struct { const char *name, *sign, *key; CataloguePages::Turn turn; } turns[] = {
-        {"Shape2", "«", "Alt+D", CataloguePages::First}, {"Shape3", "‹", "Alt+G", CataloguePages::Previous},
-        {"Shape4", "›", "Alt+J", CataloguePages::Next},  {"Shape5", "»", "Alt+M", CataloguePages::Last}};
+    const struct {
+        const char *name, *sign, *key;
+        CataloguePages::Turn turn;
+    } turns[] = {{"Shape2", "«", "Alt+D", CataloguePages::First},
+                 {"Shape3", "‹", "Alt+G", CataloguePages::Previous},
+                 {"Shape4", "›", "Alt+J", CataloguePages::Next},
+                 {"Shape5", "»", "Alt+M", CataloguePages::Last}};
     for (const auto &each : turns) {
         auto *key = new Key(each.sign, {}, Key::Tab);
         key->setObjectName(each.name);
@@ -138,6 +146,7 @@ void CataloguePanel::showCategory(int tab) {
         const QString code = category ? category["goodno" + std::to_string(i + 1)].text() : QString();
         const Row goods = code.isEmpty() ? Row() : m_shop.store.find("goods", "goodno", code);
         m_tiles[i]->setGoods(code, goods ? goods["goodname"].text() : QString(),
-                             goods && prices ? priceText(m_shop.settings, goods["listprice"].number()) : QString());
+                             goods && prices ? priceText(m_shop.settings, goods["listprice"].number())
+                                             : QString());
     }
 }

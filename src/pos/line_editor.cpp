@@ -22,12 +22,14 @@ void editLine(const Desk &desk, Sale &sale, int at) {
     column->addWidget(label(line.goods.name + "  X " + quantityText(settings, line.quantity()), "title"));
 
     using namespace field;
-    auto *form = new Form(desk.under(&dialog), {
-        number("數量:", "tradeqty").quantity().span(6),
-        number("單價:", "saleprice").price().span(6),
-        text("備註:", "rem").span(12).when(Setting::pos_line_remark),
-        number("總價:", "gamount").amount().span(12).readOnly(),
-    }, "opitem");
+    auto *form = new Form(desk.under(&dialog),
+                          {
+                              number("數量:", "tradeqty").quantity().span(6),
+                              number("單價:", "saleprice").price().span(6),
+                              text("備註:", "rem").span(12).when(Setting::pos_line_remark),
+                              number("總價:", "gamount").amount().span(12).readOnly(),
+                          },
+                          "opitem");
     form->show(line.row());
     form->setState(Editing::Changing);
     const auto typed = [form](const char *name, Decimal old) {
@@ -49,9 +51,12 @@ void editLine(const Desk &desk, Sale &sale, int at) {
     buttons->addMain("確定", "OK", [&] {
         try {
             const QString remark = form->editor("rem") ? form->value("rem").text() : line.remark();
-            changeLine(sale, at, typed("tradeqty", line.quantity()), typed("saleprice", line.price()), remark);
+            changeLine(sale, at, typed("tradeqty", line.quantity()), typed("saleprice", line.price()),
+                       remark);
             dialog.accept();
-        } catch (const Refusal &refusal) { desk.shop.messages.msgbox(refusal.text()); }
+        } catch (const Refusal &refusal) {
+            desk.shop.messages.msgbox(refusal.text());
+        }
     });
     column->addWidget(buttons);
     form->focusFirst();

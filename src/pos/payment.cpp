@@ -35,8 +35,11 @@ QString ownName(const Settings &settings, Setting setting) {
 }
 
 PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge)
-    : QDialog(desk.parent), m_desk(desk.under(this)), m_sale(sale), m_display(display),
-      m_printsInvoice(desk.shop.settings.is(Setting::pos_invoice_default, '0')) {
+    : QDialog(desk.parent)
+    , m_desk(desk.under(this))
+    , m_sale(sale)
+    , m_display(display)
+    , m_printsInvoice(desk.shop.settings.is(Setting::pos_invoice_default, '0')) {
     setObjectName("payform");
     setWindowTitle("結帳");
     auto *row = new QHBoxLayout(this);
@@ -51,6 +54,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     right->addWidget(makePad(), 1);
     row->addLayout(left, 1);
     row->addLayout(right, 1);
+    resize(px(940), px(700));
     count();
     for (const auto &[tender, field] : m_fields)
         if (tender == Tender::Cash && field->isEnabled()) {
@@ -73,7 +77,8 @@ QWidget *PaymentWindow::makeAmounts(Decimal serviceCharge) {
         grid->addWidget(number, row, 1);
         return number;
     };
-    QString parts = "銷貨總計 " + amountText(settings, m_sale.amount()) + "　稅金 " + amountText(settings, m_sale.tax());
+    QString parts =
+        "銷貨總計 " + amountText(settings, m_sale.amount()) + "　稅金 " + amountText(settings, m_sale.tax());
     if (!serviceCharge.isZero()) parts += "　服務費用 " + amountText(settings, serviceCharge);
     auto *sums = label(parts);
     sums->setObjectName("sums");
@@ -95,8 +100,10 @@ QWidget *PaymentWindow::makeTenders() {
         {Tender::PrepaidCard, "Scmdbtn4", "Getkey10", "預付卡額", "F6", S::pos_pay_off_prepaid_card},
         {Tender::Account, "Scmdbtn14", "Getkey11", "簽帳金額", "Alt+4", S::pos_pay_off_charge},
         {Tender::Discount, "Scmdbtn10", "Getkey14", "現金折讓", "F9", S::pos_pay_off_allowance},
-        {Tender::Other1, "Scmdbtn9", "Getkey12", "其它1", "F11", S::pos_pay_off_other1, S::pos_other_pay1_name},
-        {Tender::Other2, "Scmdbtn2", "Getkey15", "其它2", "F12", S::pos_pay_off_other2, S::pos_other_pay2_name},
+        {Tender::Other1, "Scmdbtn9", "Getkey12", "其它1", "F11", S::pos_pay_off_other1,
+         S::pos_other_pay1_name},
+        {Tender::Other2, "Scmdbtn2", "Getkey15", "其它2", "F12", S::pos_pay_off_other2,
+         S::pos_other_pay2_name},
         {Tender::Other3, "Scmdbtn3", "Getkey1", "其它3", "F8", S::pos_pay_off_other3, S::pos_other_pay3_name},
     };
     const Settings &settings = m_desk.shop.settings;
@@ -111,11 +118,13 @@ QWidget *PaymentWindow::makeTenders() {
         if (row.tender == Tender::Other2 && settings.on(S::pre_enabled)) caption = "沖銷預收";
         if (row.tender == Tender::Other3 && settings.on(S::pts_enabled)) caption = "點數折讓";
 
-        auto *field = new QLineEdit(m_sale.tender(row.tender).isZero() ? QString() : m_sale.tender(row.tender).text());
+        auto *field =
+            new QLineEdit(m_sale.tender(row.tender).isZero() ? QString() : m_sale.tender(row.tender).text());
         field->setObjectName(row.field);
         field->setAlignment(Qt::AlignRight);
         field->setStyleSheet(QString("font-size: %1px").arg(px(20)));
-        connect(field, &QLineEdit::textChanged, this, [this, tender = row.tender](const QString &typed) { take(tender, typed); });
+        connect(field, &QLineEdit::textChanged, this,
+                [this, tender = row.tender](const QString &typed) { take(tender, typed); });
         connect(field, &QLineEdit::returnPressed, this, &PaymentWindow::confirm);
         Key *key = makeKey(row.button, caption, row.key, Key::Plain, [field] {
             field->setFocus();
@@ -142,7 +151,8 @@ QWidget *PaymentWindow::makeCard() {
     m_cardNumber = new QLineEdit(m_sale["crdno"].text());
     m_cardNumber->setObjectName("Getkey7");
     m_cardNumber->setMaxLength(20);
-    connect(m_cardNumber, &QLineEdit::textChanged, this, [this](const QString &number) { m_sale.set("crdno", number.trimmed()); });
+    connect(m_cardNumber, &QLineEdit::textChanged, this,
+            [this](const QString &number) { m_sale.set("crdno", number.trimmed()); });
     grid->addWidget(m_cardNumber, 0, 1, 1, 5);
     m_cardKind = new QButtonGroup(this);
     const char *const kinds[] = {"VISA", "MASTER", "JCB", "大萊", "其它"};
@@ -164,8 +174,9 @@ QWidget *PaymentWindow::makePad() {
     column->setSpacing(px(8));
     auto *notes = new QHBoxLayout;
     notes->setSpacing(px(6));
-    const std::pair<Setting, int> amounts[] = {{S::kbd_keypad_key1, 1000}, {S::kbd_keypad_key2, 500}, {S::kbd_keypad_key3, 100},
-                                               {S::kbd_keypad_key4, 50},   {S::kbd_keypad_key5, 10},  {S::kbd_keypad_key6, 5}};
+    const std::pair<Setting, int> amounts[] = {{S::kbd_keypad_key1, 1000}, {S::kbd_keypad_key2, 500},
+                                               {S::kbd_keypad_key3, 100},  {S::kbd_keypad_key4, 50},
+                                               {S::kbd_keypad_key5, 10},   {S::kbd_keypad_key6, 5}};
     for (const auto &[setting, usual] : amounts) {
         const Decimal own = settings.decimal(setting);
         const Decimal amount = own > Decimal(0) ? own.rounded(0) : Decimal(usual);
@@ -187,7 +198,8 @@ QWidget *PaymentWindow::makePad() {
     side->setSpacing(px(6));
     side->addWidget(makeKey("Scmdbtn12", "錢櫃", "Alt+1", Key::Plain, [this] { openDrawer(); }));
     side->addWidget(makeKey("Scmdbtn8", "歸零", "Alt+2", Key::Danger, [this] { clear(); }));
-    m_printKey = makeKey("Scmdbtn15", m_printsInvoice ? "要印發票" : "不印發票", "Alt+3", Key::Plain, [this] { togglePrinting(); });
+    m_printKey = makeKey("Scmdbtn15", m_printsInvoice ? "要印發票" : "不印發票", "Alt+3", Key::Plain,
+                         [this] { togglePrinting(); });
     side->addWidget(m_printKey);
     if (settings.on(S::einv_enabled))
         side->addWidget(makeKey("Scmdbtn19", "載具", "", Key::Plain, [this] { m_desk.open("loveadd"); }));
@@ -245,7 +257,8 @@ QString PaymentWindow::problem() const {
     const Decimal offset = m_sale.tender(Tender::Other2);
     if (settings.on(S::pre_enabled) && !offset.isZero()) {
         const Row customer = m_desk.shop.store.find("ctm", "ctmno", m_sale.customer());
-        if (!customer || offset > customer["prepay"].number()) return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
+        if (!customer || offset > customer["prepay"].number())
+            return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
     }
     return {};
 }
@@ -257,8 +270,8 @@ void PaymentWindow::confirm() {
         return;
     }
     QStringList amounts{m_sale.total().text(0)};
-    for (Tender each : {Tender::Cash, Tender::Discount, Tender::Card, Tender::Voucher, Tender::PrepaidCard, Tender::Other1,
-                        Tender::Other2, Tender::Other3, Tender::Account})
+    for (Tender each : {Tender::Cash, Tender::Discount, Tender::Card, Tender::Voucher, Tender::PrepaidCard,
+                        Tender::Other1, Tender::Other2, Tender::Other3, Tender::Account})
         amounts << m_sale.tender(each).text(0);
     log("Scmdbtn13", "payf結帳_E", amounts.join(u'/'));
     m_sale.set("cardtype", m_cardKind->checkedId());

@@ -14,20 +14,26 @@ bool SalesWindow::attempt(const std::function<void()> &steps) {
     try {
         steps();
         return true;
-    } catch (const Refusal &refusal) { say(refusal.text());
-    } catch (const StoreError &error) { say("W" + QString::fromUtf8(error.what()));
+    } catch (const Refusal &refusal) {
+        say(refusal.text());
+    } catch (const StoreError &error) {
+        say("W" + QString::fromUtf8(error.what()));
     }
     return false;
 }
 
-/// What an entry means under each status word. A handler that gives false keeps entry and status for another try.
+/// What an entry means under each status word. A handler that gives false keeps entry and status for another
+/// try.
 void SalesWindow::enter() {
-    static const struct { const char *status; bool (SalesWindow::*take)(const QString &entry); } meanings[] = {
-        {"新增項目", &SalesWindow::enterGoods},          {"輸入折扣", &SalesWindow::enterSaleDiscount},
-        {"輸入折扣%", &SalesWindow::enterSalePercent},   {"單品折扣%", &SalesWindow::enterLinePercent},
-        {"折讓", &SalesWindow::enterAllowance},          {"修改統編", &SalesWindow::enterBuyer},
-        {"客戶修改", &SalesWindow::enterCustomer},       {"修改項次", &SalesWindow::enterLineToChange},
-        {"刪除項次", &SalesWindow::enterLineToRemove},   {quickPrice, &SalesWindow::enterQuickPrice},
+    static const struct {
+        const char *status;
+        bool (SalesWindow::*take)(const QString &entry);
+    } meanings[] = {
+        {"新增項目", &SalesWindow::enterGoods},        {"輸入折扣", &SalesWindow::enterSaleDiscount},
+        {"輸入折扣%", &SalesWindow::enterSalePercent}, {"單品折扣%", &SalesWindow::enterLinePercent},
+        {"折讓", &SalesWindow::enterAllowance},        {"修改統編", &SalesWindow::enterBuyer},
+        {"客戶修改", &SalesWindow::enterCustomer},     {"修改項次", &SalesWindow::enterLineToChange},
+        {"刪除項次", &SalesWindow::enterLineToRemove}, {quickPrice, &SalesWindow::enterQuickPrice},
     };
     const QString entry = m_input->text().trimmed();
     for (const auto &meaning : meanings) {
@@ -58,7 +64,8 @@ QString SalesWindow::restStatus() const {
 bool SalesWindow::enterQuickPrice(const QString &entry) {
     if (entry.isEmpty()) return true;
     if (entry.size() > 7) return enterGoods(entry);
-    return sell(specialGoods(m_desk.shop.settings, Setting::pos_quick_goods), EntryRules::quick(Decimal::from(entry)));
+    return sell(specialGoods(m_desk.shop.settings, Setting::pos_quick_goods),
+                EntryRules::quick(Decimal::from(entry)));
 }
 
 bool SalesWindow::enterGoods(const QString &entry) { return sell(entry, EntryRules::typed()); }
@@ -77,7 +84,9 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
         .touch = PickerSpec::Double,
     };
     EntryQuestions questions;
-    questions.chooseUnit = [this](const Rows &rows) { return pick(m_desk, units, rows).value_or(Value()).text(); };
+    questions.chooseUnit = [this](const Rows &rows) {
+        return pick(m_desk, units, rows).value_or(Value()).text();
+    };
     EntryResult result;
     if (!attempt([&] { result = addGoods(m_desk.shop, m_sale, code, rules, questions); })) return false;
     for (const QString &problem : result.problems) say(problem);

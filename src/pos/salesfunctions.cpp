@@ -22,7 +22,9 @@ namespace {
 bool hasQuickInput(const Settings &s) { return !s.is(Setting::pos_quick_input, '0'); }
 bool hasSecondItem(const Settings &s) { return s.on(Setting::price_second_item); }
 bool redeemsPoints(const Settings &s) { return s.is(Setting::pts_redeem_mode, '2'); }
-bool hasCommission(const Settings &s) { return s.on(Setting::staff_comm_enabled) && s.is(Setting::staff_comm_basis, '0'); }
+bool hasCommission(const Settings &s) {
+    return s.on(Setting::staff_comm_enabled) && s.is(Setting::staff_comm_basis, '0');
+}
 bool hasWideCatalogue(const Settings &s) { return !s.is(Setting::pos_catalogue_24, '0'); }
 bool hasCallNumber(const Settings &s) { return s.on(Setting::pos_call_number); }
 bool hasPoints(const Settings &s) { return s.on(Setting::pts_enabled); }
@@ -38,46 +40,167 @@ std::span<const SalesFunction> SalesWindow::functions() {
         {"Shape13", "作廢", "Alt+P", "作廢", &SalesWindow::voidInvoice, F::First, Key::Danger},
         {"Shape42", "發票", "Alt+K", "", &SalesWindow::invoiceBooks},
         {"Shape47", "送單", "Alt+L", "送單", &SalesWindow::printReceipts},
-        {.name = "Shape31", .caption = "折扣%", .key = "Alt+4", .right = "折扣%", .run = nullptr, .status = "輸入折扣%"},
-        {.name = "Shape35", .caption = "單折", .key = "Alt+8", .right = "單折", .run = nullptr, .status = "單品折扣%"},
-        {.name = "Shape6", .caption = "折讓", .key = "Alt+7", .right = "折讓", .run = nullptr, .status = "折讓"},
-        {.name = "Shape41", .caption = "全單折扣", .key = "Alt+9", .right = "折扣(全單)", .run = nullptr, .status = "輸入折扣"},
+        {.name = "Shape31",
+         .caption = "折扣%",
+         .key = "Alt+4",
+         .right = "折扣%",
+         .run = nullptr,
+         .status = "輸入折扣%"},
+        {.name = "Shape35",
+         .caption = "單折",
+         .key = "Alt+8",
+         .right = "單折",
+         .run = nullptr,
+         .status = "單品折扣%"},
+        {.name = "Shape6",
+         .caption = "折讓",
+         .key = "Alt+7",
+         .right = "折讓",
+         .run = nullptr,
+         .status = "折讓"},
+        {.name = "Shape41",
+         .caption = "全單折扣",
+         .key = "Alt+9",
+         .right = "折扣(全單)",
+         .run = nullptr,
+         .status = "輸入折扣"},
         {"Shape33", "贈品", "Alt+5", "贈品", &SalesWindow::gift},
         {"Shape25", "取消交易", "F10", "", &SalesWindow::cancelSale, F::First, Key::Danger},
         {"Shape37", "客戶", "Alt+A", "客戶", &SalesWindow::customerOrTax},
-        {.name = "Shape28", .caption = "客修", .key = "Alt+C", .right = "客修", .run = nullptr, .status = "客戶修改"},
-        {.name = "Shape44", .caption = "速查", .key = "Alt+F", .right = "速查", .run = nullptr, .window = "ctmquick"},
-        {.name = "Shape43", .caption = "歷史", .key = "Alt+B", .right = "歷史", .run = nullptr, .window = "lookoutph"},
-        {.name = "Shape10", .caption = "統編", .key = "Alt+E", .right = "統編", .run = nullptr, .status = "修改統編"},
+        {.name = "Shape28",
+         .caption = "客修",
+         .key = "Alt+C",
+         .right = "客修",
+         .run = nullptr,
+         .status = "客戶修改"},
+        {.name = "Shape44",
+         .caption = "速查",
+         .key = "Alt+F",
+         .right = "速查",
+         .run = nullptr,
+         .window = "ctmquick"},
+        {.name = "Shape43",
+         .caption = "歷史",
+         .key = "Alt+B",
+         .right = "歷史",
+         .run = nullptr,
+         .window = "lookoutph"},
+        {.name = "Shape10",
+         .caption = "統編",
+         .key = "Alt+E",
+         .right = "統編",
+         .run = nullptr,
+         .status = "修改統編"},
         {"Shape7", "貨品", "Alt+1", "貨品", &SalesWindow::lookUpGoods},
         {"Shape36", "庫存", "Alt+2", "庫存", &SalesWindow::lookUpStock},
-        {.name = "Shape45", .caption = "日報", .key = "Alt+6", .right = "日報", .run = nullptr, .window = "dateopt"},
+        {.name = "Shape45",
+         .caption = "日報",
+         .key = "Alt+6",
+         .right = "日報",
+         .run = nullptr,
+         .window = "dateopt"},
         {"Shape11", "換班", "Alt+H", "換班", &SalesWindow::changeShift},
-        {.name = "Shape38", .caption = "出勤", .key = "Alt+I", .right = "出勤", .run = nullptr, .window = "punch"},
+        {.name = "Shape38",
+         .caption = "出勤",
+         .key = "Alt+I",
+         .right = "出勤",
+         .run = nullptr,
+         .window = "punch"},
         {"Shape32", "錢櫃", "F4", "錢櫃", &SalesWindow::drawer},
         {"more", "更多", "", "", &SalesWindow::more},
 
-        {.name = "Shape40", .caption = "查單", .key = "F6", .right = "查單", .run = nullptr, .place = F::Second, .window = "chkgoods"},
+        {.name = "Shape40",
+         .caption = "查單",
+         .key = "F6",
+         .right = "查單",
+         .run = nullptr,
+         .place = F::Second,
+         .window = "chkgoods"},
         {"Scmdbtn28", "收銀人員", "", "收銀人員", &SalesWindow::changeCashier, F::Second},
-        {.name = "Scmdbtn34", .caption = "備註", .key = "", .right = "", .run = nullptr, .place = F::Second, .window = "outprem"},
+        {.name = "Scmdbtn34",
+         .caption = "備註",
+         .key = "",
+         .right = "",
+         .run = nullptr,
+         .place = F::Second,
+         .window = "outprem"},
         {"Scmdbtn31", "快速輸入", "", "", &SalesWindow::quickInput, F::Second, Key::Plain, hasQuickInput},
         {"Scmdbtn35", "促銷計算", "", "", &SalesWindow::secondItems, F::Second, Key::Plain, hasSecondItem},
         {"Scmdbtn33", "切換版面", "", "", &SalesWindow::switchTiles, F::Second, Key::Plain, hasWideCatalogue},
         {"Image36", "序號設定", "", "序號", &SalesWindow::callNumber, F::Second, Key::Plain, hasCallNumber},
-        {.name = "Scmdbtn30", .caption = "點數折讓", .key = "", .right = "", .run = nullptr, .place = F::Second, .exists = redeemsPoints, .window = "pointdiscount"},
-        {.name = "Scmdbtn29", .caption = "佣金比例", .key = "", .right = "", .run = nullptr, .place = F::Second, .exists = hasCommission, .window = "outpcomm"},
-        {.name = "Shape46", .caption = "點數增減", .key = "", .right = "", .run = nullptr, .place = F::Second, .exists = hasPoints, .window = "adpointpos"},
-        {.name = "Shape48", .caption = "預收款", .key = "", .right = "", .run = nullptr, .place = F::Second, .exists = hasPrepayment, .window = "preoutpos"},
-        {.name = "Image2", .caption = "調整劃面", .key = "", .right = "", .run = nullptr, .place = F::Second, .window = "Scr_output4"},
+        {.name = "Scmdbtn30",
+         .caption = "點數折讓",
+         .key = "",
+         .right = "",
+         .run = nullptr,
+         .place = F::Second,
+         .exists = redeemsPoints,
+         .window = "pointdiscount"},
+        {.name = "Scmdbtn29",
+         .caption = "佣金比例",
+         .key = "",
+         .right = "",
+         .run = nullptr,
+         .place = F::Second,
+         .exists = hasCommission,
+         .window = "outpcomm"},
+        {.name = "Shape46",
+         .caption = "點數增減",
+         .key = "",
+         .right = "",
+         .run = nullptr,
+         .place = F::Second,
+         .exists = hasPoints,
+         .window = "adpointpos"},
+        {.name = "Shape48",
+         .caption = "預收款",
+         .key = "",
+         .right = "",
+         .run = nullptr,
+         .place = F::Second,
+         .exists = hasPrepayment,
+         .window = "preoutpos"},
+        {.name = "Image2",
+         .caption = "調整劃面",
+         .key = "",
+         .right = "",
+         .run = nullptr,
+         .place = F::Second,
+         .window = "Scr_output4"},
         {"back", "返回", "", "", &SalesWindow::more, F::Second},
 
         {"Shape27", "清除輸入", "Alt+Q", "", &SalesWindow::clearEntry, F::Keypad},
-        {.name = "Shape8", .caption = "刪除項次", .key = "F7", .right = "刪除", .run = &SalesWindow::removeLine, .place = F::Keypad, .look = Key::Danger},
-        {.name = "Shape9", .caption = "修改項次", .key = "F8", .right = "修改", .run = &SalesWindow::changeLine, .place = F::Keypad},
+        {.name = "Shape8",
+         .caption = "刪除項次",
+         .key = "F7",
+         .right = "刪除",
+         .run = &SalesWindow::removeLine,
+         .place = F::Keypad,
+         .look = Key::Danger},
+        {.name = "Shape9",
+         .caption = "修改項次",
+         .key = "F8",
+         .right = "修改",
+         .run = &SalesWindow::changeLine,
+         .place = F::Keypad},
 
         {"Shape1", "離開", "F9", "", &SalesWindow::leave, F::Foot},
-        {.name = "Shape29", .caption = "現金", .key = "F5", .right = "現金", .run = &SalesWindow::payCash, .place = F::Foot, .look = Key::Second, .takesEntry = true},
-        {.name = "Shape12", .caption = "結帳", .key = "F3", .right = "結帳", .run = &SalesWindow::pay, .place = F::Foot, .look = Key::Main, .takesEntry = true},
+        {.name = "Shape29",
+         .caption = "現金",
+         .key = "F5",
+         .right = "現金",
+         .run = &SalesWindow::payCash,
+         .place = F::Foot,
+         .look = Key::Second,
+         .takesEntry = true},
+        {.name = "Shape12",
+         .caption = "結帳",
+         .key = "F3",
+         .right = "結帳",
+         .run = &SalesWindow::pay,
+         .place = F::Foot,
+         .look = Key::Main,
+         .takesEntry = true},
     };
     return table;
 }
@@ -86,9 +209,12 @@ void SalesWindow::run(const SalesFunction &function) {
     Shop &shop = m_desk.shop;
     if (*function.right && !mayUse(shop.session, shop.messages, QString::fromUtf8(function.right))) return;
     if (function.takesEntry) takeWaitingEntry();
-    if (*function.status) setStatus(QString::fromUtf8(function.status));
-    else if (*function.window) m_desk.open(function.window);
-    else (this->*function.run)();
+    if (*function.status)
+        setStatus(QString::fromUtf8(function.status));
+    else if (*function.window)
+        m_desk.open(function.window);
+    else
+        (this->*function.run)();
     m_input->setFocus();
 }
 
@@ -103,7 +229,10 @@ void SalesWindow::nextSale() {
 }
 
 void SalesWindow::pay() {
-    if (checkout(m_desk, m_sale, m_display, m_quickCash)) nextSale();
+    if (const auto done = checkout(m_desk, m_sale, m_display, m_quickCash)) {
+        m_last = done;
+        nextSale();
+    }
     m_quickCash = false;
 }
 
@@ -114,6 +243,7 @@ void SalesWindow::payCash() {
 }
 
 void SalesWindow::cancelSale() {
+    m_last.reset();
     m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), "abortbtn", {});
     nextSale();
 }
@@ -145,7 +275,8 @@ void SalesWindow::recall() {
                     {"金額", "tamount", 12, ListColumn::Amount}},
         .cancel = PickerSpec::AnswersNothing,
     };
-    if (const auto number = pick(m_desk, list, held)) attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); });
+    if (const auto number = pick(m_desk, list, held))
+        attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); });
 }
 
 /// The current line, or the one whose number stands in the input line.
@@ -208,7 +339,8 @@ void SalesWindow::drawer() {
 void SalesWindow::printReceipts() {
     Rows lines;
     for (const SaleLine &line : m_sale.lines()) lines.push_back(line.row());
-    const PrintResult result = ::printReceipts(m_desk.shop, SalePaper::of(m_desk.shop, m_sale.header(), lines));
+    const PrintResult result =
+        ::printReceipts(m_desk.shop, SalePaper::of(m_desk.shop, m_sale.header(), lines));
     if (!result.ok()) say("W" + result.problem);
 }
 
@@ -240,7 +372,8 @@ void SalesWindow::secondItems() {
 }
 
 void SalesWindow::quickInput() {
-    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty()) return say("W預設貨品未設定，請確認!");
+    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty())
+        return say("W預設貨品未設定，請確認!");
     setStatus(quickPrice);
 }
 

@@ -8,10 +8,10 @@ class SalesWindow;
 struct SalesFunction {
     enum Place { First, Second, Keypad, Foot };
 
-    const char *name;    ///< of the control, as scripts know it
+    const char *name; ///< of the control, as scripts know it
     const char *caption;
-    const char *key;     ///< of the keyboard
-    const char *right;   ///< function that an account can be barred from; empty: everybody's
+    const char *key;   ///< of the keyboard
+    const char *right; ///< function that an account can be barred from; empty: everybody's
     void (SalesWindow::*run)();
     Place place = First;
     Key::Look look = Key::Plain;
@@ -20,4 +20,3 @@ struct SalesFunction {
     const char *window = ""; ///< instead of running, this window is opened
     bool takesEntry = false; ///< a scanned code that still waits is sold first
 };
-

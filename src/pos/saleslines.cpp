@@ -2,7 +2,9 @@
 #include "core/format.h"
 
 SalesLines::SalesLines(const Settings &settings, Sale &sale, QObject *parent)
-    : QAbstractTableModel(parent), m_settings(settings), m_sale(sale) {
+    : QAbstractTableModel(parent)
+    , m_settings(settings)
+    , m_sale(sale) {
     connect(&sale, &Sale::changed, this, &SalesLines::follow);
     follow();
 }

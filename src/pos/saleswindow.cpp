@@ -21,9 +21,11 @@
 using namespace theme;
 
 SalesWindow::SalesWindow(const Desk &desk)
-    : QDialog(desk.parent), m_desk(desk.under(this)),
-      m_sale(desk.shop.store.blank("outp"), desk.shop.store.blank("opitem"), SaleRules::from(desk.shop.settings)),
-      m_display(desk.shop) {
+    : QDialog(desk.parent)
+    , m_desk(desk.under(this))
+    , m_sale(desk.shop.store.blank("outp"), desk.shop.store.blank("opitem"),
+             SaleRules::from(desk.shop.settings))
+    , m_display(desk.shop) {
     setObjectName("output4");
     setWindowTitle("前台收銀管理系統");
     auto *row = new QHBoxLayout(this);
@@ -43,7 +45,8 @@ SalesWindow::SalesWindow(const Desk &desk)
         tellDisplay(news);
     });
     auto *clock = new QTimer(this);
-    connect(clock, &QTimer::timeout, this, [this] { m_clock->setText(m_desk.shop.clock.now().toString("HH:mm:ss")); });
+    connect(clock, &QTimer::timeout, this,
+            [this] { m_clock->setText(m_desk.shop.clock.now().toString("HH:mm:ss")); });
     clock->start(1000);
     nextSale();
 }
@@ -84,7 +87,8 @@ QWidget *SalesWindow::makeSalePart() {
     for (int i = 0; i < SalesLines::ColumnCount; ++i) m_lines->setColumnWidth(i, px(widths[i]));
     m_lines->horizontalHeader()->setSectionResizeMode(SalesLines::Name, QHeaderView::Stretch);
     QScroller::grabGesture(m_lines->viewport(), QScroller::TouchGesture);
-    connect(m_lines, &QTableView::clicked, this, [this](const QModelIndex &index) { m_sale.select(index.row()); });
+    connect(m_lines, &QTableView::clicked, this,
+            [this](const QModelIndex &index) { m_sale.select(index.row()); });
     column->addWidget(m_lines, 1);
 
     auto *strip = panel();
@@ -161,7 +165,8 @@ QWidget *SalesWindow::makeGoodsPart() {
     column->setSpacing(px(8));
     if (settings.is(Setting::pos_plu_bar, '0') || settings.on(Setting::pos_catalogue_24)) {
         m_catalogue = new CataloguePanel(m_desk.shop, settings.on(Setting::pos_catalogue_24) ? 24 : 18);
-        connect(m_catalogue, &CataloguePanel::chosen, this, [this](const QString &code) { sell(code, EntryRules::tile()); });
+        connect(m_catalogue, &CataloguePanel::chosen, this,
+                [this](const QString &code) { sell(code, EntryRules::tile()); });
         column->addWidget(m_catalogue, 4);
     }
     m_functions = new QStackedWidget;
@@ -199,31 +204,37 @@ QWidget *SalesWindow::makeFunctions(int page) {
 
 Key *SalesWindow::makeKey(const SalesFunction &function) {
     const QString key = QString::fromLatin1(function.key);
-    const Setting shown = key == "F7" || key == "F8" ? Setting::pos_f7_f8_captions : Setting::pos_key_captions;
+    const Setting shown =
+        key == "F7" || key == "F8" ? Setting::pos_f7_f8_captions : Setting::pos_key_captions;
     const QString hint = m_desk.shop.settings.on(shown) ? QString() : QString(key).replace("Alt+", "Alt ");
     auto *button = new Key(QString::fromUtf8(function.caption), hint, function.look);
     button->setObjectName(function.name);
     connect(button, &Key::clicked, this, [this, &function] { run(function); });
     // A key of the second page works while the first one is shown, too.
     if (!key.isEmpty())
-        connect(new QShortcut(QKeySequence(key), this), &QShortcut::activated, this, [this, &function] { run(function); });
+        connect(new QShortcut(QKeySequence(key), this), &QShortcut::activated, this,
+                [this, &function] { run(function); });
     return button;
 }
 
 /// Document, cashier and customer. Fields without a value take no room.
 void SalesWindow::showHead() {
     const Settings &settings = m_desk.shop.settings;
-    const Row customer = m_sale.customer().isEmpty() ? Row() : m_desk.shop.store.find("ctm", "ctmno", m_sale.customer());
+    const Row customer =
+        m_sale.customer().isEmpty() ? Row() : m_desk.shop.store.find("ctm", "ctmno", m_sale.customer());
     const auto field = [&](const char *name) { return m_sale[name].text().toHtmlEscaped(); };
-    const auto ofCustomer = [&](const char *name) { return customer ? customer[name].text().toHtmlEscaped() : QString(); };
+    const auto ofCustomer = [&](const char *name) {
+        return customer ? customer[name].text().toHtmlEscaped() : QString();
+    };
     const auto captioned = [](const QString &caption, const QString &value) {
         return value.isEmpty() ? QString() : "　" + caption + ' ' + value;
     };
     const auto amount = [&](const char *name) {
-        return customer && !customer[name].isBlank() ? amountText(settings, customer[name].number()) : QString();
+        return customer && !customer[name].isBlank() ? amountText(settings, customer[name].number())
+                                                     : QString();
     };
-    QString text = "<b>" + field("tradeno") + "</b>　" + dateText(settings, m_sale["tradedate"].date()) + ' ' +
-                   field("tradetime") + "　" + field("salesno") + captioned("班別", field("schno")) +
+    QString text = "<b>" + field("tradeno") + "</b>　" + dateText(settings, m_sale["tradedate"].date()) +
+                   ' ' + field("tradetime") + "　" + field("salesno") + captioned("班別", field("schno")) +
                    captioned("庫別", field("stno"));
     if (settings.on(Setting::pos_call_number)) text += captioned("序號", field("useno"));
     text += "<br>客戶 <b>" + field("ctmno") + ' ' + ofCustomer("ctmname") + "</b>" +
@@ -237,6 +248,12 @@ void SalesWindow::showHead() {
 
 void SalesWindow::showTotals() {
     const Settings &settings = m_desk.shop.settings;
+    if (m_last && m_sale.lineCount() == 0) {
+        m_counts->setText("上筆應收 " + amountText(settings, m_last->due) + "\n已收 " +
+                          amountText(settings, m_last->paid));
+        m_total->setText("找零 " + amountText(settings, m_last->change));
+        return;
+    }
     m_counts->setText(QString("項目 %1　總數 %2\n稅額 %3%4")
                           .arg(m_sale.lineCount())
                           .arg(quantityText(settings, m_sale.quantity()), amountText(settings, m_sale.tax()),
@@ -256,7 +273,8 @@ void SalesWindow::tellDisplay(const SaleNews &news) {
         return;
     }
     const SaleLine &line = m_sale.line(news.line);
-    m_display.line({line.goods.name, line.quantity(), line.price(), line.amount(m_sale.rules())}, m_sale.total());
+    m_display.line({line.goods.name, line.quantity(), line.price(), line.amount(m_sale.rules())},
+                   m_sale.total());
 }
 
 void SalesWindow::setStatus(const QString &word) {
@@ -274,7 +292,8 @@ void SalesWindow::keyPressEvent(QKeyEvent *event) {
     const bool up = event->key() == Qt::Key_PageUp;
     if (up || event->key() == Qt::Key_PageDown) {
         const int rows = std::max(1, m_lines->viewport()->height() / px(36) - 1);
-        m_sale.select(std::clamp(m_sale.current() + (up ? -rows : rows), 0, std::max(0, m_sale.lineCount() - 1)));
+        m_sale.select(
+            std::clamp(m_sale.current() + (up ? -rows : rows), 0, std::max(0, m_sale.lineCount() - 1)));
     } else if (event->key() != Qt::Key_Enter && event->key() != Qt::Key_Return) {
         QDialog::keyPressEvent(event);
     }

@@ -2,6 +2,7 @@
 #include "devices/customer_display.h"
 #include "framework/desk.h"
 #include "framework/key.h"
+#include "pos/checkout.h"
 #include "trade/sale.h"
 #include <QDialog>
 #include <span>
@@ -99,6 +100,7 @@ private:
     CustomerDisplay m_display;
     QString m_status;
     bool m_quickCash = false;
+    std::optional<Checkout> m_last; ///< the sale before, whose change is still being handed over
 
     QLabel *m_head, *m_clock, *m_counts, *m_total, *m_statusLabel;
     QTableView *m_lines;

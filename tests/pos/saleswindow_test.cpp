@@ -1,0 +1,58 @@
+#include "pos/saleswindow.h"
+#include "devices/real_devices.h"
+#include "trade/sample.h"
+#include "support/windows.h"
+#include <QLineEdit>
+
+namespace {
+struct SalesWindowTest : testing::Test, TestDesk {
+    SalesWindowTest() {
+        loadSample(shop);
+        shop.session.user = "S01";
+        shop.session.shift = "早班";
+        window = std::make_unique<SalesWindow>(desk);
+        show(*window);
+    }
+    std::unique_ptr<SalesWindow> window;
+};
+}
+
+TEST_F(SalesWindowTest, SellsWhatIsScannedAndTouched) {
+    picture(*window, "sale-empty");
+    const Row goods = shop.store.readOne("SELECT * FROM goods WHERE gbarcode<>'' ORDER BY goodno");
+    type(*window, goods["gbarcode"].text() + "\r");
+    ASSERT_EQ(window->sale().lineCount(), 1);
+    EXPECT_EQ(window->sale().line(0).code(), goods["goodno"].text());
+    QTest::mouseClick(window->findChild<QWidget *>("Thobj3"), Qt::LeftButton);
+    EXPECT_EQ(window->sale().lineCount(), 2);
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "Stextbox4") << "a scan after a touch must arrive";
+    picture(*window, "sale");
+}
+
+TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
+    QTemporaryDir papers;
+    shop.settings.set(Setting::einv_printer, "file:" + papers.path());
+    static_cast<Devices &>(shop.devices) = realDevices();
+    type(*window, "A002\r");
+    press(*window, Qt::Key_4, Qt::AltModifier);
+    type(*window, "90\r"); // the customer pays 90 %
+    ASSERT_EQ(window->sale().total(), Decimal(342));
+
+    inDialog([](QWidget &payment) {
+        type(payment, "1000");
+        picture(payment, "payment");
+        press(payment, Qt::Key_F3);
+    });
+    press(*window, Qt::Key_F3);
+    EXPECT_EQ(shop.messages.asked, QStringList());
+    const Row stored = shop.store.readOne("SELECT * FROM outp");
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored["tamount"].number(), Decimal(342));
+    EXPECT_EQ(stored["cashpay"].number(), Decimal(1000));
+    EXPECT_EQ(stored["retcash"].number(), Decimal(658));
+    EXPECT_EQ(stored["recpno"].text().size(), 10);
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM opitem").integer(), 2);
+    EXPECT_FALSE(QDir(papers.path()).entryList({"*.pdf"}).isEmpty()) << "the invoice";
+    EXPECT_EQ(window->sale().lineCount(), 0) << "the next sale is open";
+    picture(*window, "after");
+}
