@@ -1,0 +1,40 @@
+#include "trade/line_changes.h"
+#include "trade/newsale.h"
+
+void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark) {
+    sale.change([&] {
+        sale.edit(at, [&](SaleLine &line) {
+            line.setQuantity(quantity);
+            line.setPrice(price);
+            line.set("rem", remark);
+        });
+        sale.renumber();
+        sale.select(at);
+    });
+}
+
+void giveLine(Sale &sale, int at) {
+    sale.change([&] {
+        sale.edit(at, [](SaleLine &line) {
+            line.setPrice(0);
+            line.set("okind", kind::gift);
+        });
+        sale.select(at);
+    });
+}
+
+void removeLine(const Settings &settings, Sale &sale, int at) {
+    sale.change([&] {
+        sale.remove(at);
+        sale.renumber();
+        if (sale.lineCount() == 0) sale.setTaxKind(defaultTaxKind(settings));
+        sale.select(std::max(at - 1, 0));
+        sale.show(sale.current(), SaleNews::Blank);
+    });
+}
+
+int findLine(const Sale &sale, int number) {
+    const int at = sale.lineWithNumber(number);
+    if (at < 0) throw Refusal("S 請輸入正確的項次編號");
+    return at;
+}
