@@ -6,7 +6,7 @@ class SalesWindow;
 
 /// One key of the sales screen. Touch, hot key and right lead to the same place.
 struct SalesFunction {
-    enum Place { First, Second, Keypad, Foot };
+    enum Place { First, Second, Keypad, Foot }; ///< First and Second: the two pages of function keys
 
     const char *name; ///< of the control, as scripts know it
     const char *caption;
@@ -16,7 +16,16 @@ struct SalesFunction {
     Place place = First;
     Key::Look look = Key::Plain;
     bool (*exists)(const Settings &) = nullptr;
-    const char *status = ""; ///< instead of running, the next entry has this meaning
-    const char *window = ""; ///< instead of running, this window is opened
-    bool takesEntry = false; ///< a scanned code that still waits is sold first
+    const char *status = ""; ///< instead of running, it gives the next entry this meaning
+    const char *window = ""; ///< instead of running, it opens this window
+
+    static constexpr SalesFunction nextEntry(const char *name, const char *caption, const char *key,
+                                             const char *right, const char *status) {
+        return {name, caption, key, right, nullptr, First, Key::Plain, nullptr, status};
+    }
+    static constexpr SalesFunction opens(const char *name, const char *caption, const char *key,
+                                         const char *right, const char *window, Place place,
+                                         bool (*exists)(const Settings &) = nullptr) {
+        return {name, caption, key, right, nullptr, place, Key::Plain, exists, "", window};
+    }
 };
