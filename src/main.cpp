@@ -1,6 +1,75 @@
+#include "base/text.h"
+#include "framework/messagebox.h"
+#include "framework/theme.h"
+#include "framework/windowcare.h"
+#include "home/installation.h"
+#include "home/signin.h"
+#include "home/start.h"
+#include "home/unattended.h"
+#include "windows.h"
 #include <QApplication>
+#include <QLibraryInfo>
+#include <QScreen>
+#include <QTranslator>
+
+namespace {
+/// Without a display Qt writes five lines and leaves a core file. One line is enough.
+void sayNoDisplay(QtMsgType type, const QMessageLogContext &, const QString &) {
+    if (type != QtFatalMsg) return;
+    fputs("zaradido needs a display: start it in a desktop session\n", stderr);
+    std::_Exit(1);
+}
+
+/// What a window didn't catch is told, and the program goes on with whatever is open.
+class Application : public QApplication {
+public:
+    Application(int &argc, char **argv, Messages &messages)
+        : QApplication(argc, argv)
+        , m_messages(messages) {}
+    bool notify(QObject *receiver, QEvent *event) override try {
+        return QApplication::notify(receiver, event);
+    } catch (const Refusal &refusal) {
+        m_messages.msgbox(refusal.text());
+        return true;
+    } catch (const std::exception &problem) {
+        m_messages.msgbox("W" + problemText(problem));
+        return true;
+    }
+
+private:
+    Messages &m_messages;
+};
+
+int run(Application &app, const QString &folder, Messages &messages) try {
+    Installation installation(folder, messages);
+    Shop &shop = installation.shop;
+    useEnglish(shop.settings.on(Setting::ui_english));
+    QTranslator chinese;
+    if (!usesEnglish() && chinese.load("qtbase_zh_TW", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        app.installTranslator(&chinese);
+
+    const WindowTable windows = allWindows();
+    const Desk desk{shop, windows};
+    if (!startShop(desk)) return 0;
+    SignInWindow home(desk);
+    QObject::connect(&home, &SignInWindow::finished, &app, &QApplication::quit);
+    home.showFullScreen();
+    return app.exec();
+} catch (const std::exception &problem) {
+    messages.msgbox("W" + problemText(problem));
+    return 1;
+}
+}
 
 int main(int argc, char **argv) {
-    QApplication app(argc, argv);
-    return 0;
+    if (isUnattended(argc, argv)) return runUnattended(argc, argv);
+    MessageBoxes messages;
+    const auto usual = qInstallMessageHandler(sayNoDisplay);
+    Application app(argc, argv, messages);
+    qInstallMessageHandler(usual);
+    app.setQuitOnLastWindowClosed(false);
+    theme::apply(app, theme::scaleFor(app.primaryScreen()->size()));
+    WindowCare care;
+    app.installEventFilter(&care);
+    return run(app, app.arguments().value(1, "shop"), messages);
 }

@@ -12,16 +12,31 @@ static bool takesText(QObject *object) {
            qobject_cast<QPlainTextEdit *>(object) || qobject_cast<QTextEdit *>(object);
 }
 
+/// The window that waits behind a modal dialog.
+static QWidget *behind(QObject *object) {
+    const auto *dialog = qobject_cast<QDialog *>(object);
+    return dialog && dialog->isModal() && dialog->parentWidget() ? dialog->parentWidget()->window() : nullptr;
+}
+
 bool WindowCare::eventFilter(QObject *object, QEvent *event) {
-    if (event->type() == QEvent::Hide) {
-        const auto *dialog = qobject_cast<QDialog *>(object);
-        if (dialog && dialog->isModal() && dialog->parentWidget())
-            dialog->parentWidget()->window()->activateWindow();
+    switch (event->type()) {
+    case QEvent::Show:
+        if (QWidget *below = behind(object); below && below->isFullScreen()) {
+            auto *window = static_cast<QWidget *>(object);
+            if (window->size() == below->size()) window->setWindowState(Qt::WindowFullScreen);
+        }
         return false;
+    case QEvent::Hide:
+        if (QWidget *below = behind(object)) below->activateWindow();
+        return false;
+    case QEvent::KeyPress: return object->isWidgetType() && endsScan(object, static_cast<QKeyEvent *>(event));
+    default: return false;
     }
-    if (event->type() != QEvent::KeyPress || !object->isWidgetType() || !QApplication::activeModalWidget())
-        return false;
-    const auto *key = static_cast<QKeyEvent *>(event);
+}
+
+/// Whether this key would press a button only because a scanner sent it.
+bool WindowCare::endsScan(QObject *object, const QKeyEvent *key) {
+    if (!QApplication::activeModalWidget()) return false;
     const bool presses =
         key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter || key->key() == Qt::Key_Space;
     const bool scanned = m_sinceCharacter.isValid() && m_sinceCharacter.elapsed() < scannerPause;

@@ -2,9 +2,12 @@
 #include <QElapsedTimer>
 #include <QObject>
 
-/// Two habits of all windows, kept for the whole application as its event filter:
-/// a barcode scanned while a message waits doesn't press a button with its closing Enter, and the window
-/// below a closed dialog gets the keys again, also where no window manager sees to it.
+class QKeyEvent;
+
+/// Habits of all windows, kept for the whole application as its event filter:
+/// a barcode scanned while a message waits doesn't press a button with its closing Enter; the window below a
+/// closed dialog gets the keys again, also where no window manager sees to it; a window as large as the
+/// full screen that opens it covers the screen too, without a frame.
 class WindowCare : public QObject {
 public:
     using QObject::QObject;
@@ -16,5 +19,6 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
+    bool endsScan(QObject *object, const QKeyEvent *key);
     QElapsedTimer m_sinceCharacter;
 };

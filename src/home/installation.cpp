@@ -1,0 +1,47 @@
+#include "home/installation.h"
+#include "base/paths.h"
+#include "base/text.h"
+#include "core/accounts.h"
+#include "devices/real_devices.h"
+
+namespace {
+QDir made(const QString &path) {
+    const QDir folder(QDir(path).absolutePath());
+    for (const char *each : {"data", "upd", "bak", "jpg", "prg", "rpt"})
+        if (!folder.mkpath(each))
+            throw std::runtime_error("無法建立資料夾,請檢查寫入權限:\n" +
+                                     folder.filePath(each).toStdString());
+    return folder;
+}
+
+QString dataFile(Presence &presence, const QDir &folder) {
+    if (!presence.enter()) throw std::runtime_error("其他工作站正在維護資料,請待其完成後再啟動");
+    return folder.filePath("data/zaradido.db");
+}
+
+/// The folder of temporary files is chosen in the settings.
+void makeTemporaryFolder(const Shop &shop) {
+    const QString folder = shop.settings.named("temppath").trimmed();
+    if (!folder.isEmpty()) QDir().mkpath(realPath(shop.folder, folder));
+}
+}
+
+Installation::Installation(const QString &folder, Messages &messages)
+    : m_folder(made(folder))
+    , m_presence(m_folder.filePath("data"))
+    , m_settings(m_folder.path())
+    , m_store(dataFile(m_presence, m_folder))
+    , m_log(m_folder, m_settings, m_session, m_clock)
+    , m_devices(realDevices())
+    , shop{m_folder, m_store, m_settings, m_session, messages, m_clock, m_log, m_devices, m_presence} {
+    makeTemporaryFolder(shop);
+    if (needsFirstAccount(m_store, m_settings)) m_settings.setNamed("oldverno", programVersion);
+}
+
+QString problemText(const std::exception &problem) {
+    const auto *store = dynamic_cast<const StoreError *>(&problem);
+    const QString text = QString::fromUtf8(problem.what());
+    if (store && store->diskFull())
+        return ::text("磁碟空間已滿,請先清出空間:\n", "The disk is full, please make room:\n") + text;
+    return text;
+}

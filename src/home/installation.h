@@ -1,0 +1,30 @@
+#pragma once
+#include "core/changelog.h"
+#include "core/devices.h"
+#include "core/shop.h"
+#include "store/presence.h"
+
+/// Shown at the sign-in. A start with another one than the last asks for the structure upgrade.
+inline constexpr const char *programVersion = "06.00.0229";
+
+/// An installation open for work: all that a Shop refers to, in the order in which it comes into being.
+class Installation {
+    QDir m_folder;
+    Presence m_presence;
+    Settings m_settings;
+    Store m_store;
+    Session m_session;
+    Clock m_clock;
+    ChangeLog m_log;
+    Devices m_devices;
+
+public:
+    /// Makes the folder and what it lacks. Throws std::runtime_error; problemText() puts it in words.
+    Installation(const QString &folder, Messages &messages);
+    Installation(const Installation &) = delete;
+
+    Shop shop;
+};
+
+/// What went wrong and what to do about it, for the user.
+QString problemText(const std::exception &problem);

@@ -1,0 +1,218 @@
+#include "home/menu.h"
+#include "base/text.h"
+#include "core/changelog.h"
+#include "framework/desk.h"
+#include "framework/key.h"
+#include "framework/theme.h"
+#include <QDialog>
+#include <QFrame>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+
+using theme::px;
+
+namespace {
+struct Entry {
+    const char *window, *chinese, *english;
+    bool endsProgram = false; ///< the window takes the place of the sign-in
+};
+struct Group {
+    int column;
+    const char *chinese, *english;
+    std::vector<Entry> entries;
+};
+
+const std::vector<Group> &groups() {
+    static const std::vector<Group> all = {
+        {0,
+         "商品",
+         "Goods",
+         {{"goods", "商品資料", "Goods"},
+          {"posgset", "商品目錄", "Catalogue"},
+          {"plabelg2", "貨品條碼列印", "Barcode labels"},
+          {"pdsnmodule", "序號精靈", "Serial numbers"}}},
+        {0,
+         "進貨與庫存",
+         "Purchases and stock",
+         {{"inpmodule", "進貨精靈", "Purchases"},
+          {"chkstmodule", "盤點精靈", "Stocktaking"},
+          {"sup", "廠商資料", "Suppliers"},
+          {"stock", "庫別資料", "Warehouses"}}},
+        {1,
+         "客戶",
+         "Customers",
+         {{"ctm", "客戶資料", "Customers"},
+          {"plabelc", "郵寄標籤列印", "Mailing labels"},
+          {"pointmodule", "點數模組", "Points"},
+          {"preoutmodule", "預收精靈", "Prepayments"},
+          {"cashmodule", "應收沖帳", "Receivables"},
+          {"mailmodule", "郵件精靈", "Mail"},
+          {"smsgmodule", "簡訊精靈", "Text messages"}}},
+        {2,
+         "銷售查詢",
+         "Sales",
+         {{"chkgoods", "交易明細查詢", "Sales by line"},
+          {"chkgoods2", "交易總表查詢", "Sales"},
+          {"chktran", "商品統計查詢", "Goods statistics"},
+          {"outpadj", "銷貨調整", "Adjust a sale"}}},
+        {2,
+         "報表",
+         "Reports",
+         {{"pdaygoods", "日商品統計表", "Goods by day"},
+          {"pdateclass2", "日銷貨統計表", "Sales by day"},
+          {"rptmodule", "報表精靈", "More reports"}}},
+        {3,
+         "發票",
+         "Invoices",
+         {{"chkrecp", "發票明細查詢", "Invoices"},
+          {"precplista", "二聯式發票明細", "Two-part invoices"},
+          {"badrecp", "發票作廢", "Void an invoice"},
+          {"erecpmodule", "電子發票傳輸", "E-invoices"}}},
+        {3,
+         "資料傳輸",
+         "Exchange",
+         {{"updsys", "上傳資料", "Upload"},
+          {"downsys", "下載資料", "Download"},
+          {"updmodule", "資料夾傳輸", "Other data folder"},
+          {"ctminmodule", "資料匯入", "Import"}}},
+        {4,
+         "人員",
+         "Staff",
+         {{"sales", "員工資料", "Staff"},
+          {"usermark", "帳號與權限", "Accounts"},
+          {"possch", "班別資料", "Shifts"},
+          {"chkpunch", "出勤明細查詢", "Attendance"},
+          {"commmodule", "佣金分攤", "Commissions"}}},
+        {5,
+         "設定",
+         "Settings",
+         {{"setpsmark", "前檯參數", "Counter"},
+          {"setpermark", "週邊參數", "Devices"},
+          {"setmark", "一般參數", "General"},
+          {"advmark", "進階參數", "Advanced"},
+          {"settitle", "公司抬頭", "Company"},
+          {"phrase", "片語資料", "Phrases"},
+          {"addredit", "全省地址", "Addresses"}}},
+        {4,
+         "維護",
+         "Maintenance",
+         {{"autondx", "資料維護更新", "Data and upgrade", true},
+          {"clstran", "年度結轉", "Carry-forward", true}}},
+    };
+    return all;
+}
+
+class Menu : public QDialog {
+public:
+    explicit Menu(const Desk &desk) : QDialog(desk.parent), m_desk(desk.under(this)) {
+        setObjectName("funps");
+        setWindowTitle(text("後檯功能選單", "Back office"));
+        auto *rows = new QVBoxLayout(this);
+        rows->setContentsMargins(px(12), px(10), px(12), px(12));
+        rows->setSpacing(px(10));
+        auto *head = new QHBoxLayout;
+        head->addWidget(theme::label(windowTitle(), "title"));
+        head->addSpacing(px(16));
+        const Session &session = desk.shop.session;
+        head->addWidget(theme::label((session.user + ' ' + session.userName).trimmed(), "caption"), 1);
+        auto *back = new Key(text("離開", "Leave"), "F9");
+        back->setObjectName("Shape20");
+        back->setFixedSize(px(100), px(52));
+        connect(back, &Key::clicked, this, &QDialog::reject);
+        head->addWidget(back);
+        rows->addLayout(head);
+
+        auto *columns = new QHBoxLayout;
+        columns->setSpacing(px(10));
+        QVBoxLayout *column[6];
+        for (QVBoxLayout *&each : column) {
+            each = new QVBoxLayout;
+            each->setSpacing(px(10));
+            columns->addLayout(each, 1);
+        }
+        for (const Group &group : groups()) column[group.column]->addWidget(panelOf(group));
+        for (QVBoxLayout *each : column) each->addStretch();
+        rows->addLayout(columns, 1);
+        m_buttons.front()->setFocus();
+    }
+
+    QString instead; ///< the window that takes the program's place
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override {
+        if (event->key() == Qt::Key_F9)
+            reject();
+        else
+            QDialog::keyPressEvent(event);
+    }
+    /// Arrows go to the neighbour; the buttons themselves would only know the next and the last one.
+    bool eventFilter(QObject *watched, QEvent *event) override {
+        if (event->type() != QEvent::KeyPress) return QDialog::eventFilter(watched, event);
+        switch (static_cast<QKeyEvent *>(event)->key()) {
+        case Qt::Key_Left: return step(-1, 0);
+        case Qt::Key_Right: return step(1, 0);
+        case Qt::Key_Up: return step(0, -1);
+        case Qt::Key_Down: return step(0, 1);
+        default: return QDialog::eventFilter(watched, event);
+        }
+    }
+
+private:
+    QWidget *panelOf(const Group &group) {
+        QFrame *panel = theme::panel();
+        auto *column = new QVBoxLayout(panel);
+        column->setContentsMargins(px(10), px(8), px(10), px(10));
+        column->setSpacing(px(6));
+        column->addWidget(theme::label(text(group.chinese, group.english), "section"));
+        for (const Entry &entry : group.entries) {
+            auto *button = new QPushButton(text(entry.chinese, entry.english));
+            button->setObjectName(entry.window);
+            button->setProperty("touch", true);
+            connect(button, &QPushButton::clicked, this, [this, entry] { open(entry); });
+            button->installEventFilter(this);
+            column->addWidget(button);
+            m_buttons.push_back(button);
+        }
+        return panel;
+    }
+
+    void open(const Entry &entry) {
+        if (entry.endsProgram && m_desk.windows.find(entry.window)) {
+            instead = entry.window;
+            return accept();
+        }
+        m_desk.open(entry.window);
+    }
+
+    /// To the nearest button in this direction.
+    bool step(int x, int y) {
+        const auto centre = [this](QWidget *button) { return button->mapTo(this, button->rect().center()); };
+        QWidget *now = focusWidget(), *nearest = nullptr;
+        int least = INT_MAX;
+        for (QPushButton *button : m_buttons) {
+            const QPoint way = centre(button) - centre(now ? now : m_buttons.front());
+            const int ahead = way.x() * x + way.y() * y,
+                      aside = std::abs(way.x() * y) + std::abs(way.y() * x);
+            if (ahead <= 0 || ahead + 3 * aside >= least) continue;
+            least = ahead + 3 * aside;
+            nearest = button;
+        }
+        if (nearest) nearest->setFocus();
+        return true;
+    }
+
+    Desk m_desk;
+    std::vector<QPushButton *> m_buttons;
+};
+}
+
+void addMenu(WindowTable &windows) {
+    windows.add("funps", [](const Desk &desk, const Values &) -> std::optional<Value> {
+        Menu menu(desk);
+        desk.shop.log.insert(menu.windowTitle(), text("進入處理", "Enter ther form"), menu.objectName(), "");
+        if (desk.parent) menu.resize(desk.parent->window()->size());
+        return menu.exec() == QDialog::Accepted ? std::optional<Value>(menu.instead) : std::nullopt;
+    });
+}

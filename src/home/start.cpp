@@ -1,0 +1,46 @@
+#include "home/start.h"
+#include "core/accounts.h"
+#include "core/changelog.h"
+#include "home/firststart.h"
+#include "home/installation.h"
+#include <QFile>
+
+namespace {
+/// A maintainer puts this file into the folder to get the console at the next start, once.
+bool consoleWanted(const Desk &desk) {
+    const QString marker = desk.shop.folder.filePath("sysinit.exe");
+    if (!QFile::exists(marker)) return false;
+    desk.open("nvtool");
+    QFile::remove(marker);
+    return true;
+}
+
+/// A new version may need new structures, and nobody else in the data while they are made.
+bool acceptVersion(const Desk &desk) {
+    Settings &settings = desk.shop.settings;
+    Messages &messages = desk.shop.messages;
+    if (!settings.is(Setting::sys_version_reindex, '0') || settings.named("oldverno") == programVersion)
+        return true;
+    if (!messages.ask("Y請確認已先作備份及所有使用者已離線,是否繼續")) {
+        messages.msgbox("S請重新確認後再執行本系統!");
+        return false;
+    }
+    desk.open("autondx");
+    settings.setNamed("oldverno", programVersion);
+    settings.save();
+    messages.msgbox(QString("S版本已更新為") + programVersion);
+    return true;
+}
+}
+
+bool startShop(const Desk &desk) {
+    Shop &shop = desk.shop;
+    if (consoleWanted(desk)) return false;
+    shop.settings.set(Setting::ui_phrase_lookup_mode, '1');
+    if (needsFirstAccount(shop.store, shop.settings) && !setUpFirstAccount(shop)) return false;
+    if (!acceptVersion(desk)) return false;
+    shop.log.archive(shop.messages);
+    if (shop.settings.on(Setting::rights_enabled)) shop.settings.set(Setting::rights_check, '1');
+    shop.log.insert("進入系統", "", "REDIZ_TS", "");
+    return true;
+}
