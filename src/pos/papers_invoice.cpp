@@ -103,6 +103,7 @@ void printProof(Shop &shop, const SalePaper &paper) {
     const Settings &settings = shop.settings;
     const QByteArray key = QByteArray::fromHex(settings.named("cpyaeskey").toLatin1());
     if (key.size() != 16) throw DeviceError(QStringLiteral("尚未設定電子發票的 QR code 金鑰(32 位)"));
+    if (paper.sale["recpno"].isBlank()) throw DeviceError(QStringLiteral("這筆銷貨沒有開立發票"));
     const QString printer = settings.text(Setting::einv_printer);
     if (printer.isEmpty()) throw DeviceError(QStringLiteral("尚未設定電子發票的印表機"));
 
