@@ -134,10 +134,11 @@ void Settings::read(const QByteArray &text) {
     for (const auto &[name, value] : textsOf(file, "values")) m_named[name] = value;
 
     m_locked = textsOf(file, "secrets");
-    if (m_locked.empty()) return;
+    const QString keyPath = QDir(m_folder).filePath("sysinit.key");
+    if (m_locked.empty() || !QFile::exists(keyPath)) return;
     QByteArray key;
     try {
-        key = secret::keyFile(QDir(m_folder).filePath("sysinit.key"));
+        key = secret::keyFile(keyPath);
     } catch (const std::exception &) {
         return; // lockedSecrets() tells
     }

@@ -116,7 +116,6 @@ TEST_F(SettingsTest, SecretsAreUnreadableInTheFileAndNeedTheKey) {
     EXPECT_EQ(stranger.text(Setting::sms_password), "");
     EXPECT_EQ(stranger.lockedSecrets().size(), 3);
     stranger.save();
-    QFile::remove(key);
     ASSERT_TRUE(QFile::rename(key + ".away", key));
     EXPECT_EQ(load().text(Setting::sms_password), "Geheim#2");
 }
