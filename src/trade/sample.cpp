@@ -1,7 +1,10 @@
 #include "trade/sample.h"
 #include "base/csv.h"
+#include "base/dates.h"
 #include "core/format.h"
 #include "core/numbers.h"
+#include "trade/invoicebook.h"
+#include "trade/stock.h"
 #include <QFile>
 #include <QRandomGenerator>
 
@@ -37,50 +40,18 @@ void fill(Store &store, const char *table, QDate today) {
     }
 }
 
-QString digits(int number, int places) { return QString::number(number).rightJustified(places, u'0'); }
-
-/// A book of numbers for the two months in which today lies, and the record of its track.
-void buyInvoices(Shop &shop, QDate today) {
-    const QDate first(today.year(), (today.month() - 1) / 2 * 2 + 1, 1), second = first.addMonths(1);
-    const auto month = [](QDate day) { return QString::number(day.year() - 1911) + digits(day.month(), 2); };
-    Row book = shop.store.blank("recpseq");
-    book.set("tradeno", takeNumber(shop.store, shop.settings, Document::InvoiceBook, today));
-    book.set("datadate", today);
-    book.set("titleno", shop.store.readValue("SELECT titleno FROM company"));
-    book.set("brecpmoth", month(first));
-    book.set("erecpmoth", month(second));
-    const Value lastDay = second.addMonths(1).addDays(-1);
-    shop.store.insert("rphead", {{"monthno", month(second)}, {"rpbdate", first}, {"rpedate", lastDay}});
-    for (int kind : {2, 3}) {
-        const auto set = [&](const char *name, const char *value) {
-            book.set(name + std::to_string(kind), value);
-        };
-        set("rphead", "ZZ");
-        set("init", "10000000");
-        set("final", "10009999");
-        set("nowcount", "09999999");
-        shop.store.insert("rphitem", {{"monthno", month(second)},
-                                      {"rpbdate", first},
-                                      {"rpedate", lastDay},
-                                      {"line_no", kind - 1},
-                                      {"taxtype", QString::number(kind)},
-                                      {"recphead", "ZZ"}});
-    }
-    shop.store.insert("recpseq", book);
-    shop.settings.set(Setting::inv_current_roll, book["tradeno"].text());
-}
-
 /// The stock that the goods begin with comes in by a purchase, as all stock does.
 void receiveStock(Shop &shop, QDate today) {
     Store &store = shop.store;
-    const int year = today.year() - (usesRepublicYears(shop.settings) ? 1911 : 0);
     const Value number = takeNumber(store, shop.settings, Document::Purchase, today);
-    const Value warehouse = shop.settings.text(Setting::pos_default_store);
+    const QString warehouse = shop.settings.text(Setting::pos_default_store);
     const Value supplier = store.readValue("SELECT supno FROM sup ORDER BY supno");
     const Decimal taxRate = shop.settings.decimal(Setting::tax_rate);
     Decimal total;
     int line = 0;
-    for (const Row &goods : store.read("SELECT * FROM goods WHERE quantity<>0 ORDER BY goodno")) {
+    const Rows inStock = store.read("SELECT * FROM goods WHERE quantity<>0 ORDER BY goodno");
+    store.execute("UPDATE goods SET cost=scost, quantity=0");
+    for (const Row &goods : inStock) {
         const Value &code = goods["goodno"], &quantity = goods["quantity"], &price = goods["scost"];
         total += (quantity.number() * price.number()).rounded(0);
         store.insert("ipitem", {{"tradeno", number},
@@ -95,7 +66,7 @@ void receiveStock(Shop &shop, QDate today) {
                                 {"tradeqty", quantity},
                                 {"wtradeqty", quantity},
                                 {"taxrate", taxRate}});
-        store.insert("dgoods", {{"stno", warehouse}, {"goodno", code}, {"quantity", quantity}});
+        addToStock(store, warehouse, {code.text(), quantity.number()});
     }
     store.insert("inp", {{"tradeno", number},
                          {"tradedate", today},
@@ -108,9 +79,8 @@ void receiveStock(Shop &shop, QDate today) {
                          {"moneypay", total},
                          {"exrate", 1},
                          {"curtype", "NTD"},
-                         {"monthsec", digits(year, 4) + digits(today.month(), 2)},
+                         {"monthsec", billingMonth(today, 0, usesRepublicYears(shop.settings))},
                          {"remark", "期初庫存"}});
-    store.execute("UPDATE goods SET cost=scost");
 }
 
 void applySettings(Shop &shop) {
@@ -140,8 +110,7 @@ void loadSample(Shop &shop) {
             applySettings(shop);
             for (const char *table : tables) fill(shop.store, table, today);
             receiveStock(shop, today);
-            buyInvoices(shop, today);
-            shop.settings.save();
+            InvoiceBooks(shop).buy({"ZZ", "10000000", "10009999"});
         });
     } catch (...) {
         shop.settings = before;
