@@ -34,8 +34,9 @@ constexpr Command moves[] = {
     {"endbtn", "尾筆&L", "End&L", "最後一筆", "End data", "last"},
     {"browbtn", "瀏灠&M", "Brow&M", "瀏灠", "Browse data", "list"},
 };
+}
 
-QToolButton *makeButton(const QString &name, const QString &caption, const char *iconName,
+QToolButton *barButton(const QString &name, const QString &caption, const char *iconName,
                         const char *accent) {
     auto *button = new QToolButton;
     button->setObjectName(name);
@@ -52,7 +53,6 @@ QToolButton *makeButton(const QString &name, const QString &caption, const char 
     button->setFixedSize(px(78), px(60));
     return button;
 }
-}
 
 CommandBar::CommandBar(Shop &shop, QWidget *parent) : QWidget(parent) {
     setObjectName("cmdmenu1");
@@ -61,7 +61,7 @@ CommandBar::CommandBar(Shop &shop, QWidget *parent) : QWidget(parent) {
     row->setSpacing(px(6));
     for (const Command &command : commands) {
         auto *button =
-            makeButton(command.name, text(command.chinese, command.english), command.icon, command.accent);
+            barButton(command.name, text(command.chinese, command.english), command.icon, command.accent);
         button->setToolTip(text(command.tip, command.englishTip));
         const bool adjust = command.right == Session::Adjust;
         const bool allowed = !command.right || !shop.settings.on(Setting::rights_check) ||
@@ -78,7 +78,7 @@ CommandBar::CommandBar(Shop &shop, QWidget *parent) : QWidget(parent) {
 QToolButton *CommandBar::button(const char *name) const { return findChild<QToolButton *>(name); }
 
 QToolButton *CommandBar::add(const QString &name, const QString &caption, const char *iconName) {
-    auto *button = makeButton(name, caption, iconName, "");
+    auto *button = barButton(name, caption, iconName, "");
     auto *row = static_cast<QHBoxLayout *>(layout());
     row->insertWidget(row->count() - 2, button);
     connect(button, &QToolButton::clicked, this, [this, name] { emit pressed(name); });

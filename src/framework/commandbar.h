@@ -4,6 +4,9 @@
 
 class QToolButton;
 
+/// A button of such a bar: icon above text. A caption "存檔&S" answers to Alt+S. accent: "main", "danger" or "".
+QToolButton *barButton(const QString &name, const QString &caption, const char *icon, const char *accent = "");
+
 /// The nine buttons of every window that keeps records: add, query, edit, delete, save, undo, print, adjust,
 /// quit. Buttons that the user has no right to are not there.
 class CommandBar : public QWidget {

@@ -459,7 +459,7 @@ void Form::lookUp(Entry &entry) {
     }
     m_speaking = false;
     entry.editor->setFocus();
-    if (!chosen) return;
+    if (!chosen || (field.keepsText && chosen->isBlank())) return;
     put(entry, *chosen);
     emit edited(entry.editor->objectName());
     emit left(entry.editor->objectName());

@@ -23,6 +23,7 @@ struct FormField {
     bool locked = false; ///< shown, never typed
     bool offersPhrases = false;
     bool acceptsUnknown = false; ///< a look-up that only helps typing
+    bool keepsText = false;      ///< an empty answer of the picker changes nothing
     Decimals decimals = BySchema;
     int bytes = 0;                          ///< width of a field that belongs to no table
     QString picker;                         ///< window that F2 and the button open
@@ -57,6 +58,9 @@ struct FormField {
     }
     FormField anyCode() const {
         return with([](FormField &f) { f.acceptsUnknown = true; });
+    }
+    FormField keeping() const {
+        return with([](FormField &f) { f.keepsText = true; });
     }
     FormField shows(const char *name) const {
         return with([&](FormField &f) { f.tableName = name; });

@@ -1,6 +1,7 @@
 #include "framework/preview.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "framework/commandbar.h"
 #include "framework/preview_pages.h"
 #include "framework/report_printer.h"
 #include "framework/theme.h"
@@ -24,16 +25,9 @@ namespace {
 constexpr int slice = 25; ///< milliseconds of making pages between two looks at the user
 
 QToolButton *command(const QString &name, const QString &caption, const char *iconName, const QString &tip) {
-    auto *button = new QToolButton;
-    button->setObjectName(name);
-    button->setText(caption);
+    QToolButton *button = barButton(name, caption, iconName);
     button->setToolTip(tip);
-    button->setProperty("kind", "bar");
-    button->setIcon(icon(iconName));
-    button->setIconSize({px(22), px(22)});
-    button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
-    button->setFocusPolicy(Qt::NoFocus);
-    button->setFixedSize(px(64), px(60));
+    button->setFixedWidth(px(64));
     return button;
 }
 

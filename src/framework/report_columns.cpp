@@ -23,8 +23,19 @@ ReportItem line(double y, double width) {
     return item;
 }
 
+QString decimalsOf(const ReportColumn &column) {
+    switch (column.show) {
+    case ReportColumn::Whole: return "0";
+    case ReportColumn::Quantity: return "cQtydec";
+    case ReportColumn::Price: return "cPridec";
+    case ReportColumn::Amount: return "cAmodec";
+    default: return column.decimals;
+    }
+}
+
 QString place(const ReportColumn &column, const QString &prefix = {}) {
-    return '{' + prefix + column.field + (column.decimals.isEmpty() ? "}" : '|' + column.decimals + '}');
+    const QString decimals = decimalsOf(column);
+    return '{' + prefix + column.field + (decimals.isEmpty() ? "}" : '|' + decimals + '}');
 }
 
 void append(ReportBand &band, std::vector<ReportItem> items, double height) {
@@ -49,11 +60,11 @@ void ReportLayout::addColumns(const std::vector<ReportColumn> &columns) {
     double x = 0;
     for (const ReportColumn &column : columns) {
         const QRectF box(x, 0, qMax(column.width - gap, 1.0), lineHeight);
-        const bool number = !column.decimals.isEmpty() && column.align == Qt::AlignLeft;
+        const bool number = !decimalsOf(column).isEmpty() && column.align == Qt::AlignLeft;
         const Qt::Alignment align = number ? Qt::Alignment(Qt::AlignRight) : column.align;
         titles.push_back(cell(column.caption, box.translated(0, 0.5), align, true));
         cells.push_back(cell(place(column), box, align));
-        cells.back().wrap = column.wrap;
+        cells.back().wrap = column.show == ReportColumn::Wrapped;
         if (column.sum) totals.push_back(cell(place(column, "sum."), box.translated(0, 0.5), align, true));
         x += column.width;
     }
@@ -79,9 +90,10 @@ QString columnSource(const ReportColumn &column, double width) {
                          .arg(quoted(column.caption), quoted(column.field), mm(width));
     if (column.align == Qt::AlignRight) source += R"(, "align": "right")";
     if (column.align == Qt::AlignHCenter) source += R"(, "align": "center")";
-    if (!column.decimals.isEmpty()) source += R"(, "decimals": )" + quoted(column.decimals);
+    if (const QString decimals = decimalsOf(column); !decimals.isEmpty())
+        source += R"(, "decimals": )" + quoted(decimals);
     if (column.sum) source += R"(, "sum": true)";
-    if (column.wrap) source += R"(, "wrap": true)";
+    if (column.show == ReportColumn::Wrapped) source += R"(, "wrap": true)";
     return source + '}';
 }
 

@@ -117,7 +117,7 @@ std::vector<ReportColumn> readColumns(Reader &from) {
         column.decimals = in.text("decimals");
         column.align = align(in, Qt::AlignLeft);
         column.sum = in.on("sum");
-        column.wrap = in.on("wrap");
+        if (in.on("wrap")) column.show = ReportColumn::Wrapped;
         columns.push_back(column);
     });
     return columns;

@@ -57,13 +57,16 @@ struct ReportGroup {
 };
 
 struct ReportColumn {
+    /// Numbers stand on the right. Quantities, prices and amounts have the decimals of the shop.
+    enum Show { Plain, Wrapped, Whole, Quantity, Price, Amount };
+
     QString caption;
     QString field;
-    double width; ///< mm; a list wider than its page is scaled down
+    double width; ///< mm; a list wider than its page is pressed together
+    Show show = Plain;
+    bool sum = false; ///< in the footers of groups and at the end
     Qt::Alignment align = Qt::AlignLeft;
-    QString decimals = {}; ///< as in ReportText; a number stands on the right
-    bool sum = false;
-    bool wrap = false;
+    QString decimals = {}; ///< of other numbers, as in ReportText
 };
 
 /// How a report looks. It is read from a file or made from a list of columns.

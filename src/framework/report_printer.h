@@ -9,3 +9,7 @@ bool printOnReportPrinter(Shop &shop, Report &report, PageRange range = {}, cons
 void chooseReportPrinter(const Desk &desk);
 /// The platform's print dialog: printer, copies, both sides, colour of later reports.
 void setUpReportPrinter(const Desk &desk);
+
+/// The platform's page-setup dialog, and then a list of what the printer is set to. It changes no later
+/// output: the paper of a report is part of its layout.
+void setprinter(const Desk &desk);

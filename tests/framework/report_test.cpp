@@ -19,7 +19,9 @@ Rows goods(int count) {
 
 ReportLayout list() {
     return ReportLayout::list(
-        {{"代號", "goodno", 30}, {"名稱", "goodna", 60}, {"金額", "amount", 40, {}, "2", true}},
+        {{"代號", "goodno", 30},
+         {"名稱", "goodna", 60},
+         {.caption = "金額", .field = "amount", .width = 40, .sum = true, .decimals = "2"}},
         {{"類別", "kind", 20}});
 }
 

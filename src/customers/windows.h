@@ -1,0 +1,6 @@
+#pragma once
+
+class WindowTable;
+
+/// Customers, points and prepayments.
+void addCustomerWindows(WindowTable &windows);

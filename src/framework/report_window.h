@@ -1,0 +1,52 @@
+#pragma once
+#include "framework/form.h"
+#include "framework/report_output.h"
+#include <QDialog>
+
+struct ReportOrder;
+
+/// A window that prints, as data: what can be chosen, and the rows for a choice. See src/customers/pctm.cpp.
+struct ReportSpec {
+    QString name; ///< of the window, its export script and its adjustment window
+    QString title;
+    std::vector<FormField> fields; ///< the choice
+    /// The report for what was chosen; `chosen` has a value for each field. It throws a Refusal, in words for
+    /// the user, when there is nothing to print.
+    std::function<ReportData(const Desk &desk, const Row &chosen)> report;
+    std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
+    QString adjuster = {};                                 ///< adjustment window; empty: "Scr_" and the name
+};
+
+class ReportWindow : public QDialog {
+    Q_OBJECT
+public:
+    ReportWindow(const Desk &desk, const ReportSpec &spec);
+    Form &form() { return *m_form; }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void fillRanges();
+    Row chosen() const;
+    QString criteria() const;
+    void put(const ReportOrder &order);
+
+    Desk m_desk;
+    const ReportSpec m_spec;
+    Form *m_form;
+};
+
+void addReportWindow(WindowTable &windows, const ReportSpec &spec);
+
+/// The two boxes of a range, `xbeginno` and `xendno`. They start with the smallest and the largest value of a
+/// column; a right click on the second one takes over the first. A second range of a window has names of its
+/// own.
+namespace field {
+FormField from(const char *caption, const char *picker, const char *table, const char *column,
+               const char *name = "xbeginno");
+FormField upTo(const char *caption, const char *picker, const char *table, const char *column,
+               const char *name = "xendno");
+FormField fromDate(const char *caption, const char *table, const char *column, const char *name = "xbeginno");
+FormField upToDate(const char *caption, const char *table, const char *column, const char *name = "xendno");
+}
