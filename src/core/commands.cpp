@@ -1,4 +1,5 @@
 #include "core/commands.h"
+#include "base/text.h"
 #include "store/append.h"
 #include <sqlite3.h>
 
@@ -141,4 +142,21 @@ Commands::Result Commands::run(const QString &command) {
     });
     result.changed = m_changed;
     return result;
+}
+
+QString Commands::Result::text() const {
+    constexpr size_t most = 20;
+    if (rows.empty()) return ::text("%1 筆", "%1 records").arg(changed);
+    QStringList lines;
+    for (const Row &row : std::span(rows).first(std::min(most, rows.size()))) {
+        QStringList names, values;
+        for (int i = 0; i < row.size(); ++i) {
+            names << QString::fromStdString(row.name(i));
+            values << row.at(i).text();
+        }
+        if (lines.isEmpty()) lines << names.join(" | ");
+        lines << values.join(" | ");
+    }
+    if (rows.size() > most) lines << ::text("... 共 %1 筆", "... %1 records").arg(rows.size());
+    return lines.join('\n');
 }

@@ -11,6 +11,8 @@ public:
     struct Result {
         Rows rows;
         qint64 changed = 0;
+        /// The first rows, a line for each, or how many records were changed.
+        QString text() const;
     };
     /// All of the command or nothing of it. Throws std::runtime_error that says why.
     Result run(const QString &command);

@@ -246,3 +246,11 @@ QString Settings::mark(char string, int position, int length) const {
     if (at >= strings.size() - 1 || position < 1 || length < 1) return {};
     return m_strings[at].mid(position - 1, length);
 }
+
+void Settings::setMark(char string, int position, QChar character) {
+    const size_t at = strings.find(string);
+    if (at >= strings.size() - 1 || position < 1 || position > stringSize)
+        throw std::out_of_range("settings string");
+    m_strings[at] = m_strings[at].leftJustified(position, u' ');
+    m_strings[at][position - 1] = character;
+}

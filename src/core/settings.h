@@ -66,6 +66,9 @@ public:
     QString get2mark(int position, int length) const { return mark('2', position, length); }
     QString getNmark(char string, int position, int length) const { return mark(string, position, length); }
 
+    /// Changes one character of a settings string, for the maintenance console.
+    void setMark(char string, int position, QChar character);
+
     /// Secrets of the file that the key beside it doesn't open. They read as empty and stay in the file.
     QStringList lockedSecrets() const;
 

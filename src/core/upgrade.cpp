@@ -84,8 +84,8 @@ void fill(Store &store, const schema::Table &table, const Source &source) {
     }
 }
 
-/// All data twice: in `bak`, and in a folder there that no later upgrade touches.
-void backUp(Shop &shop, const Steps &steps) {
+/// All data twice: in `bak`, and in a folder there that no later upgrade touches. Gives that folder.
+QDir backUp(Shop &shop, const Steps &steps) {
     const QDir data = QFileInfo(shop.store.file()).dir(), backups = shop.folder.filePath("bak");
     QString dated;
     for (QDateTime time = shop.clock.now(); dated.isEmpty() || QDir(dated).exists(); time = time.addSecs(1))
@@ -94,6 +94,7 @@ void backUp(Shop &shop, const Steps &steps) {
     copyDataFolder(data.path(), dated);
     steps.say("C資料備份中(2)......,請稍後!");
     replaceDataFolder(dated, backups.path());
+    return dated;
 }
 }
 
@@ -110,7 +111,9 @@ void maintenance::upgrade(Shop &shop, const QString &typed, const std::function<
 
     if (!nothing && !sample && !present)
         sourceIn(folder, shop.store, false); // refuses before anything is touched
-    backUp(shop, steps);
+    const QDir copy = backUp(shop, steps);
+    if (sample)
+        QFile::copy(shop.folder.filePath("sysinit.ovl"), copy.filePath("sysinit.ovl")); // it has its own
     Source source;
     if (!nothing && !sample) source = sourceIn(present ? backup : folder, shop.store, present);
     const Attached attached(shop.store, source.database);
