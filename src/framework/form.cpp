@@ -1,6 +1,4 @@
 #include "framework/form.h"
-#include "base/big5.h"
-#include "core/format.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QCheckBox>
@@ -14,44 +12,10 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QToolButton>
-#include <QValidator>
 
 using namespace theme;
 
 namespace {
-/// Lets through only what the field can hold.
-class Width : public QValidator {
-public:
-    Width(int bytes, QObject *parent) : QValidator(parent), m_bytes(bytes) {}
-    State validate(QString &text, int &) const override {
-        return big5::width(text) <= m_bytes ? Acceptable : Invalid;
-    }
-
-private:
-    int m_bytes;
-};
-
-class Digits : public QValidator {
-public:
-    Digits(int whole, int decimals, QObject *parent)
-        : QValidator(parent)
-        , m_whole(whole)
-        , m_decimals(decimals) {}
-    State validate(QString &text, int &) const override {
-        const QString plain = QString(text).remove(u',');
-        if (plain.isEmpty() || plain == "-" || plain == ".") return Intermediate;
-        if (!Decimal::parse(plain)) return Invalid;
-        const qsizetype point = plain.indexOf(u'.');
-        const qsizetype whole = (point < 0 ? plain.size() : point) - (plain.startsWith(u'-') ? 1 : 0);
-        const qsizetype decimals = point < 0 ? 0 : plain.size() - point - 1;
-        return whole > m_whole || decimals > m_decimals || (point >= 0 && m_decimals == 0) ? Invalid
-                                                                                           : Acceptable;
-    }
-
-private:
-    int m_whole, m_decimals;
-};
-
 QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
     auto *grid = new QGridLayout(panel);
     grid->setContentsMargins(px(14), px(10), px(14), px(12));
@@ -70,10 +34,6 @@ Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view tab
     , m_table(schema::table(table)) {
     build();
     setState(Editing::Browsing);
-}
-
-const schema::Field *Form::schemaOf(const FormField &field) const {
-    return m_table ? m_table->field(field.column) : nullptr;
 }
 
 void Form::build() {
@@ -127,7 +87,8 @@ void Form::build() {
 }
 
 Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
-    Entry entry{.field = &field, .cell = new QWidget, .editor = makeEditor(field)};
+    const FieldEditor type(m_desk.shop, field, m_table);
+    Entry entry{.field = &field, .type = type, .cell = new QWidget, .editor = type.make()};
     const QString name = QString::fromStdString(field.column);
     entry.editor->setObjectName(name);
     entry.editor->setMinimumWidth(px(40));
@@ -159,51 +120,6 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
         row->addWidget(entry.name, 3);
     }
     return entry;
-}
-
-QWidget *Form::makeEditor(const FormField &field) {
-    const schema::Field *stored = schemaOf(field);
-    switch (field.kind) {
-    case FormField::Check: return new QCheckBox(field.caption);
-    case FormField::Choice: {
-        auto *box = new QComboBox;
-        for (const auto &[value, caption] : field.choices) box->addItem(caption, value);
-        return box;
-    }
-    case FormField::Memo: {
-        auto *text = new QPlainTextEdit;
-        text->setTabChangesFocus(true);
-        text->setFixedHeight(px(84));
-        return text;
-    }
-    default: break;
-    }
-    auto *line = new QLineEdit;
-    if (field.kind == FormField::Number) {
-        line->setAlignment(Qt::AlignRight);
-        const int width = stored && stored->type == schema::Type::Number ? stored->width
-                          : field.bytes                                  ? field.bytes
-                                                                         : 10;
-        const int decimals = stored ? stored->decimals : decimalsOf(field);
-        line->setValidator(new Digits(width - (decimals ? decimals + 1 : 0), decimalsOf(field), line));
-    } else if (const int bytes = stored && stored->type == schema::Type::Text ? stored->width : field.bytes;
-               bytes > 0 && field.kind != FormField::Secret) {
-        line->setValidator(new Width(bytes, line));
-    }
-    if (field.kind == FormField::Secret) line->setEchoMode(QLineEdit::Password);
-    return line;
-}
-
-int Form::decimalsOf(const FormField &field) const {
-    const Settings &settings = m_desk.shop.settings;
-    switch (field.decimals) {
-    case FormField::Quantity: return settings.number(Setting::sys_qty_decimals);
-    case FormField::Price: return settings.number(Setting::sys_price_decimals);
-    case FormField::Amount: return settings.number(Setting::sys_amount_decimals);
-    default: break;
-    }
-    const schema::Field *stored = schemaOf(field);
-    return stored ? stored->decimals : 0;
 }
 
 /// Tells of what the user does in an editor; what the program writes is not "edited".
@@ -282,35 +198,10 @@ const Form::Entry *Form::entryOf(std::string_view column) const {
     return nullptr;
 }
 
-Value Form::valueOf(const Entry &entry) const {
-    if (auto *box = qobject_cast<QCheckBox *>(entry.editor)) return box->isChecked();
-    if (auto *list = qobject_cast<QComboBox *>(entry.editor)) return list->currentData().toString();
-    if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) return text->toPlainText();
-    const QString typed = static_cast<QLineEdit *>(entry.editor)->text();
-    switch (entry.field->kind) {
-    case FormField::Number: return Decimal::from(typed);
-    case FormField::Date: return dateFrom(m_desk.shop.settings, typed).value_or(QDate());
-    case FormField::Secret: return typed;
-    default: return big5::fit(typed, std::numeric_limits<int>::max());
-    }
-}
+Value Form::valueOf(const Entry &entry) const { return entry.type.value(entry.editor); }
 
 void Form::put(Entry &entry, const Value &value) {
-    if (auto *box = qobject_cast<QCheckBox *>(entry.editor)) {
-        box->setChecked(value.on());
-    } else if (auto *list = qobject_cast<QComboBox *>(entry.editor)) {
-        list->setCurrentIndex(std::max(0, list->findData(value.text())));
-    } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
-        const QSignalBlocker quiet(text);
-        text->setPlainText(value.text());
-    } else {
-        auto *line = static_cast<QLineEdit *>(entry.editor);
-        const bool number = entry.field->kind == FormField::Number;
-        line->setText(number                                 ? value.number().text(decimalsOf(*entry.field))
-                      : entry.field->kind == FormField::Date ? dateText(m_desk.shop.settings, value.date())
-                                                             : value.text());
-        line->setCursorPosition(0);
-    }
+    entry.type.put(entry.editor, value);
     entry.checked = valueOf(entry);
     showName(entry);
 }
@@ -393,23 +284,7 @@ bool Form::focusOn(std::string_view column) {
 }
 
 QString Form::problemOf(const Entry &entry) const {
-    const FormField &field = *entry.field;
-    if (const auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
-        const QString typed = line->text().trimmed();
-        if (field.kind == FormField::Date && !typed.isEmpty() && !dateFrom(m_desk.shop.settings, typed))
-            return text("S日期有誤,請重新輸入", "SThis is not a date");
-        if (field.kind == FormField::Number && !typed.isEmpty() && !Decimal::parse(typed))
-            return text("S數字有誤,請重新輸入", "SThis is not a number");
-    }
-    const Value value = valueOf(entry);
-    if (value.isBlank()) return {};
-    Store &store = m_desk.shop.store;
-    if (field.isKey && m_state == Editing::Adding && m_table &&
-        store.find(m_table->name, field.column, value))
-        return text("W此編號已存在檔內", "WThis number already exists within the file");
-    if (!field.table.empty() && !field.acceptsUnknown && !store.find(field.table, field.tableKey, value))
-        return text("W此資料不在檔內", "WNumbers are not file");
-    return {};
+    return entry.type.problem(entry.editor, m_state == Editing::Adding);
 }
 
 /// Says what is wrong and returns to the field; what was typed stays.

@@ -1,6 +1,6 @@
 #pragma once
 #include "framework/desk.h"
-#include "framework/formfield.h"
+#include "framework/fieldeditor.h"
 #include <QWidget>
 
 class QLabel;
@@ -52,6 +52,7 @@ protected:
 private:
     struct Entry {
         const FormField *field;
+        FieldEditor type;
         QWidget *cell;
         QWidget *editor;
         QLabel *caption = nullptr;
@@ -62,7 +63,6 @@ private:
 
     void build();
     Entry makeEntry(const FormField &field, int captionWidth);
-    QWidget *makeEditor(const FormField &field);
     void watch(Entry &entry);
     Entry *entryOf(const QObject *editor);
     const Entry *entryOf(std::string_view column) const;
@@ -73,8 +73,6 @@ private:
     bool refuse(Entry &entry, const QString &problem);
     void lookUp(Entry &entry);
     void showName(Entry &entry);
-    const schema::Field *schemaOf(const FormField &field) const;
-    int decimalsOf(const FormField &field) const;
     bool open(const Entry &entry) const;
 
     Desk m_desk;

@@ -1,0 +1,148 @@
+#include "framework/fieldeditor.h"
+#include "base/big5.h"
+#include "core/format.h"
+#include "framework/text.h"
+#include "framework/theme.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QValidator>
+
+namespace {
+/// Lets through only what the field can hold.
+class Width : public QValidator {
+public:
+    Width(int bytes, QObject *parent) : QValidator(parent), m_bytes(bytes) {}
+    State validate(QString &text, int &) const override {
+        return big5::width(text) <= m_bytes ? Acceptable : Invalid;
+    }
+
+private:
+    int m_bytes;
+};
+
+class Digits : public QValidator {
+public:
+    Digits(int whole, int decimals, QObject *parent)
+        : QValidator(parent)
+        , m_whole(whole)
+        , m_decimals(decimals) {}
+    State validate(QString &text, int &) const override {
+        const QString plain = QString(text).remove(u',');
+        if (plain.isEmpty() || plain == "-" || plain == ".") return Intermediate;
+        if (!Decimal::parse(plain)) return Invalid;
+        const qsizetype point = plain.indexOf(u'.');
+        const qsizetype whole = (point < 0 ? plain.size() : point) - (plain.startsWith(u'-') ? 1 : 0);
+        const qsizetype decimals = point < 0 ? 0 : plain.size() - point - 1;
+        return whole > m_whole || decimals > m_decimals || (point >= 0 && m_decimals == 0) ? Invalid
+                                                                                           : Acceptable;
+    }
+
+private:
+    int m_whole, m_decimals;
+};
+}
+
+FieldEditor::FieldEditor(Shop &shop, const FormField &field, const schema::Table *table)
+    : m_shop(shop)
+    , m_field(field)
+    , m_table(table)
+    , m_stored(table ? table->field(field.column) : nullptr) {}
+
+int FieldEditor::decimals() const {
+    const Settings &settings = m_shop.settings;
+    switch (m_field.decimals) {
+    case FormField::Quantity: return settings.number(Setting::sys_qty_decimals);
+    case FormField::Price: return settings.number(Setting::sys_price_decimals);
+    case FormField::Amount: return settings.number(Setting::sys_amount_decimals);
+    default: return m_stored ? m_stored->decimals : 0;
+    }
+}
+
+QWidget *FieldEditor::make() const {
+    switch (m_field.kind) {
+    case FormField::Check: return new QCheckBox(m_field.caption);
+    case FormField::Choice: {
+        auto *box = new QComboBox;
+        for (const auto &[value, caption] : m_field.choices) box->addItem(caption, value);
+        return box;
+    }
+    case FormField::Memo: {
+        auto *text = new QPlainTextEdit;
+        text->setTabChangesFocus(true);
+        text->setFixedHeight(theme::px(84));
+        return text;
+    }
+    default: break;
+    }
+    auto *line = new QLineEdit;
+    if (m_field.kind == FormField::Number) {
+        line->setAlignment(Qt::AlignRight);
+        const int width = m_stored && m_stored->type == schema::Type::Number ? m_stored->width
+                          : m_field.bytes                                    ? m_field.bytes
+                                                                             : 10;
+        const int kept = m_stored ? m_stored->decimals : decimals();
+        line->setValidator(new Digits(width - (kept ? kept + 1 : 0), decimals(), line));
+    } else if (const int bytes =
+                   m_stored && m_stored->type == schema::Type::Text ? m_stored->width : m_field.bytes;
+               bytes > 0 && m_field.kind != FormField::Secret) {
+        line->setValidator(new Width(bytes, line));
+    }
+    if (m_field.kind == FormField::Secret) line->setEchoMode(QLineEdit::Password);
+    return line;
+}
+
+Value FieldEditor::value(const QWidget *editor) const {
+    if (auto *box = qobject_cast<const QCheckBox *>(editor)) return box->isChecked();
+    if (auto *list = qobject_cast<const QComboBox *>(editor)) return list->currentData().toString();
+    if (auto *text = qobject_cast<const QPlainTextEdit *>(editor)) return text->toPlainText();
+    const QString typed = static_cast<const QLineEdit *>(editor)->text();
+    switch (m_field.kind) {
+    case FormField::Number: return Decimal::from(typed);
+    case FormField::Date: return dateFrom(m_shop.settings, typed).value_or(QDate());
+    case FormField::Secret: return typed;
+    default: return big5::fit(typed, std::numeric_limits<int>::max());
+    }
+}
+
+QString FieldEditor::text(const Value &value) const {
+    if (m_field.kind == FormField::Number) return value.number().text(decimals());
+    if (m_field.kind == FormField::Date) return dateText(m_shop.settings, value.date());
+    for (const auto &[stored, caption] : m_field.choices)
+        if (stored == value.text()) return caption;
+    return value.text();
+}
+
+void FieldEditor::put(QWidget *editor, const Value &value) const {
+    if (auto *box = qobject_cast<QCheckBox *>(editor)) {
+        box->setChecked(value.on());
+    } else if (auto *list = qobject_cast<QComboBox *>(editor)) {
+        list->setCurrentIndex(std::max(0, list->findData(value.text())));
+    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
+        const QSignalBlocker quiet(memo);
+        memo->setPlainText(value.text());
+    } else {
+        auto *line = static_cast<QLineEdit *>(editor);
+        line->setText(text(value));
+        line->setCursorPosition(0);
+    }
+}
+
+QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
+    if (const auto *line = qobject_cast<const QLineEdit *>(editor)) {
+        const QString typed = line->text().trimmed();
+        if (m_field.kind == FormField::Date && !typed.isEmpty() && !dateFrom(m_shop.settings, typed))
+            return ::text("S日期有誤,請重新輸入", "SThis is not a date");
+        if (m_field.kind == FormField::Number && !typed.isEmpty() && !Decimal::parse(typed))
+            return ::text("S數字有誤,請重新輸入", "SThis is not a number");
+    }
+    const Value typed = value(editor);
+    if (typed.isBlank()) return {};
+    if (m_field.isKey && newRecord && m_table && m_shop.store.find(m_table->name, m_field.column, typed))
+        return ::text("W此編號已存在檔內", "WThis number already exists within the file");
+    if (!m_field.table.empty() && !m_field.acceptsUnknown &&
+        !m_shop.store.find(m_field.table, m_field.tableKey, typed))
+        return ::text("W此資料不在檔內", "WNumbers are not file");
+    return {};
+}
