@@ -2,7 +2,7 @@
 #include "core/devices.h"
 #include "core/shop.h"
 
-CustomerDisplay::CustomerDisplay(Shop &shop) : m_shop(shop) {
+CustomerDisplay::CustomerDisplay(Shop &shop) : m_shop(shop), m_screen(shop) {
     m_thread.setMaxThreadCount(1);
     m_thread.setExpiryTimeout(-1);
 }
@@ -16,6 +16,7 @@ CustomerDisplay::~CustomerDisplay() {
 void CustomerDisplay::idle() {
     const DisplayFormat f = format();
     show(f, displayText::idle(f));
+    m_screen.clear();
 }
 
 void CustomerDisplay::line(const DisplayLine &line, Decimal total) {
@@ -24,6 +25,7 @@ void CustomerDisplay::line(const DisplayLine &line, Decimal total) {
 }
 
 void CustomerDisplay::show(const Sale &sale, const SaleNews &news) {
+    m_screen.show(sale, news);
     if (news.line < 0) return line({}, sale.total());
     const SaleLine &shown = sale.line(news.line);
     line({shown.goods.name, shown.quantity(), shown.price(), shown.amount(sale.rules())}, sale.total());
@@ -36,7 +38,8 @@ void CustomerDisplay::due(Decimal total) {
 
 void CustomerDisplay::paid(Decimal due, Decimal paid) {
     const DisplayFormat f = format();
-    show(f, displayText::paid(f, due, paid));
+    show(f, paid.isZero() ? displayText::due(f, due) : displayText::paid(f, due, paid));
+    m_screen.paid(due, paid);
 }
 
 void CustomerDisplay::change(Decimal change) {

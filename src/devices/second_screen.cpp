@@ -81,11 +81,8 @@ void SecondScreen::show(const Sale &sale, const SaleNews &news) {
     });
 }
 
-void SecondScreen::due(Decimal total) { pay(total, 0, 0); }
-
-void SecondScreen::paid(Decimal due, Decimal paid) { pay(due, paid, paid - due); }
-
-void SecondScreen::pay(Decimal due, Decimal paid, Decimal change) {
+void SecondScreen::paid(Decimal due, Decimal paid) {
+    const Decimal change = paid.isZero() ? Decimal() : paid - due;
     const int decimals = m_shop.settings.number(Setting::sys_amount_decimals);
     write([&] {
         changeHead({{"scr_line1", ""},

@@ -17,12 +17,10 @@ public:
 
     void clear(); ///< a new sale, or none
     void show(const Sale &sale, const SaleNews &news);
-    void due(Decimal total);
     void paid(Decimal due, Decimal paid);
 
 private:
     void write(const std::function<void()> &files);
-    void pay(Decimal due, Decimal paid, Decimal change);
     void changeHead(const Row &changes);
     void markLines(const Sale &sale, bool withRemark);
 

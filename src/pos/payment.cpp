@@ -39,6 +39,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     , m_desk(desk.under(this))
     , m_sale(sale)
     , m_display(display)
+    , m_shown(sale.total(), 0)
     , m_printsInvoice(desk.shop.settings.is(Setting::pos_invoice_default, '0')) {
     setObjectName("payform");
     setWindowTitle("結帳");
@@ -243,7 +244,10 @@ void PaymentWindow::count() {
     m_paid->setText(amountText(settings, paid));
     m_changeCaption->setText(change < Decimal(0) ? "尚欠金額" : "找零金額");
     m_change->setText(amountText(settings, change.abs()));
-    if (!paid.isZero()) m_display.paid(m_sale.total(), paid);
+    if (const std::pair shown{m_sale.total(), paid}; shown != m_shown) {
+        m_shown = shown;
+        m_display.paid(shown.first, shown.second);
+    }
 }
 
 void PaymentWindow::clear() {

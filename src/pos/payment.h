@@ -43,6 +43,7 @@ private:
     Desk m_desk;
     Sale &m_sale;
     CustomerDisplay &m_display;
+    std::pair<Decimal, Decimal> m_shown; ///< due and paid, as the customer reads them
     bool m_printsInvoice;
     std::vector<std::pair<Tender, QLineEdit *>> m_fields;
     QLineEdit *m_cardNumber = nullptr;

@@ -42,7 +42,7 @@ SalesWindow::SalesWindow(const Desk &desk)
     connect(&m_sale, &Sale::changed, this, [this](const SaleNews &news) {
         showTotals();
         showCurrentLine();
-        tellDisplay(news);
+        m_display.show(m_sale, news);
     });
     auto *clock = new QTimer(this);
     connect(clock, &QTimer::timeout, this,
@@ -265,16 +265,6 @@ void SalesWindow::showCurrentLine() {
     const QModelIndex current = m_lines->model()->index(m_sale.current(), SalesLines::Name);
     m_lines->setCurrentIndex(current);
     if (current.isValid()) m_lines->scrollTo(current);
-}
-
-void SalesWindow::tellDisplay(const SaleNews &news) {
-    if (news.line < 0) {
-        m_display.line({}, m_sale.total());
-        return;
-    }
-    const SaleLine &line = m_sale.line(news.line);
-    m_display.line({line.goods.name, line.quantity(), line.price(), line.amount(m_sale.rules())},
-                   m_sale.total());
 }
 
 void SalesWindow::setStatus(const QString &word) {

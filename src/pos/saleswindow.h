@@ -42,7 +42,6 @@ private:
     void showHead();
     void showTotals();
     void showCurrentLine();
-    void tellDisplay(const SaleNews &news);
 
     // Entries
     void setStatus(const QString &word);
