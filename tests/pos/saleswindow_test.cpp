@@ -1,7 +1,7 @@
-#include "pos/saleswindow.h"
 #include "devices/real_devices.h"
-#include "trade/sample.h"
+#include "pos/saleswindow.h"
 #include "support/windows.h"
+#include "trade/sample.h"
 #include <QLineEdit>
 
 namespace {
@@ -55,4 +55,24 @@ TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
     EXPECT_FALSE(QDir(papers.path()).entryList({"*.pdf"}).isEmpty()) << "the invoice";
     EXPECT_EQ(window->sale().lineCount(), 0) << "the next sale is open";
     picture(*window, "after");
+}
+
+TEST_F(SalesWindowTest, CustomersFollowSaleAndPayment) {
+    shop.settings.set(Setting::disp_enabled, true);
+    shop.settings.set(Setting::disp_model, '1');
+    type(*window, "A002\r");
+    const QString price = window->sale().total().text(0), total = "TOTAL:" + price.rightJustified(14);
+    QByteArray sent;
+    const auto shows = [&](const QString &text) { // the display has a thread of its own
+        return QTest::qWaitFor([&] { return (sent += shop.devices.takeSent(1)).endsWith(text.toLatin1()); });
+    };
+    EXPECT_TRUE(shows("PRICE:" + price.rightJustified(14) + total));
+    inDialog([&](QWidget &payment) {
+        EXPECT_TRUE(shows(total + QString(20, ' ')));
+        type(payment, "1000");
+        const QString change = (Decimal(1000) - window->sale().total()).text(0);
+        EXPECT_TRUE(shows(total + "CA:   1000CH:" + change.rightJustified(7)));
+        press(payment, Qt::Key_Escape);
+    });
+    press(*window, Qt::Key_F3);
 }
