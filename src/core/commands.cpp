@@ -1,5 +1,7 @@
 #include "core/commands.h"
 #include "base/text.h"
+#include "core/accounts.h"
+#include "core/tablerepair.h"
 #include "store/append.h"
 #include <sqlite3.h>
 
@@ -73,6 +75,11 @@ struct CommandFunctions {
         ++commands.m_changed;
     }
 
+    template<int (*repair)(const QString &)>
+    static void repaired(sqlite3_context *context, int, sqlite3_value **values) {
+        sqlite3_result_int(context, repair(text(values[0])));
+    }
+
     /// Lets a typed command read and write records through the views, and nothing else.
     static int allow(void *commands, int action, const char *, const char *name, const char *database,
                      const char *trigger) {
@@ -109,6 +116,8 @@ Commands::Commands(const QString &storeFile) : m_store(storeFile) {
     function("keep_changed", 2, F::guarded<F::change>);
     function("keep_added", 1, F::guarded<F::add>);
     function("keep_deleted", 2, F::guarded<F::drop>);
+    function("ufixdbf", 1, F::repaired<ufixdbf>);
+    function("ufixfpt", 1, F::repaired<ufixfpt>);
     for (const schema::Table &table : schema::tables()) define(table);
 }
 
@@ -137,10 +146,13 @@ Commands::Result Commands::run(const QString &command) {
     m_changed = 0;
     m_record.clear();
     m_store.write([&] {
-        const CommandFunctions::Guard guard(*this);
-        result.rows = m_store.read(command.trimmed());
+        {
+            const CommandFunctions::Guard guard(*this);
+            result.rows = m_store.read(command.trimmed());
+        }
+        result.changed = m_changed;
+        hashClearPasswords(m_store);
     });
-    result.changed = m_changed;
     return result;
 }
 

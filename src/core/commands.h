@@ -3,6 +3,7 @@
 
 /// SQL that a maintainer types, on the tables of the shop. Amounts read and are written as people write them
 /// (35.5, not the stored 3550000), dates as 2026-12-26 or 2026/12/26.
+/// SELECT ufixdbf('/old/data/OUTP.DBF') and ufixfpt() repair files of older data.
 /// SELECT, INSERT, UPDATE and DELETE work; whatever could harm the structure is refused.
 class Commands {
 public:

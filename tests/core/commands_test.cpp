@@ -1,3 +1,4 @@
+#include "base/secret.h"
 #include "core/commands.h"
 #include "support/testshop.h"
 
@@ -35,6 +36,9 @@ TEST_F(CommandsTest, ReadAndWriteAsPeopleDo) {
     EXPECT_EQ(commands.run("INSERT INTO stock (stno, stname) VALUES ('A', '總倉'), ('B', '門市')").changed,
               2);
     EXPECT_EQ(shop.store.find("stock", "stno", "B")["stname"].text(), "門市");
+    EXPECT_EQ(commands.run("INSERT INTO usermark (logno, logid) VALUES ('S01', 'Abc123')").changed, 1);
+    const QString password = shop.store.find("usermark", "logno", "S01")["logid"].text();
+    EXPECT_TRUE(secret::passwordMatches("Abc123", password)) << "typed in clear, kept as a hash";
     EXPECT_EQ(commands.run("DELETE FROM goods WHERE goodno = 'A02'").changed, 1);
     EXPECT_EQ(shop.store.read("SELECT * FROM goods").size(), 1u);
 }
