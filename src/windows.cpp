@@ -1,10 +1,14 @@
 #include "windows.h"
+#include "framework/phrases.h"
 #include "home/windows.h"
 #include "inventory/windows.h"
+#include "pos/saleswindow.h"
 
 WindowTable allWindows() {
     WindowTable windows;
     addHomeWindows(windows);
+    addPhraseWindows(windows);
     addInventoryWindows(windows);
+    addSalesWindows(windows);
     return windows;
 }

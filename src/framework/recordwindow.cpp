@@ -54,7 +54,12 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
     area->setWidget(m_form);
     QScroller::grabGesture(area->viewport(), QScroller::TouchGesture);
     right->addLayout(head);
-    right->addWidget(area, 1);
+    right->addWidget(area, spec.lines ? 0 : 1);
+    if (m_spec.lines) {
+        m_lines = new LineGrid(m_desk, *m_spec.lines);
+        area->setFixedHeight(m_form->sizeHint().height() + px(4));
+        right->addWidget(m_lines, 1);
+    }
     grid->addLayout(right, 1, 1);
     grid->setColumnStretch(1, 1);
     grid->setRowStretch(1, 1);
@@ -81,6 +86,7 @@ void RecordWindow::log(const QString &control, const QString &action) {
 void RecordWindow::setState(Editing state) {
     const bool editing = state != Editing::Browsing;
     m_form->setState(state);
+    if (m_lines) m_lines->setState(state);
     m_commands->setEditing(editing);
     m_navigator->setEnabled(!editing);
     m_view->setEnabled(!editing);
@@ -94,6 +100,8 @@ void RecordWindow::setState(Editing state) {
 void RecordWindow::show(const Row &record) {
     m_record = record;
     m_form->show(record ? record : shop().store.blank(m_spec.table));
+    if (m_lines)
+        m_lines->setLines(record ? readLines(shop().store, *m_spec.lines, record[m_spec.key]) : Rows());
     const int at = record ? m_list->find(record["id"].integer()) : -1;
     {
         const QSignalBlocker quiet(m_view->selectionModel());
@@ -145,6 +153,7 @@ void RecordWindow::add() {
     Row record = shop().store.blank(m_spec.table);
     if (m_spec.fresh) m_spec.fresh(*this, record);
     m_form->show(record);
+    if (m_lines) m_lines->setLines({});
 }
 
 void RecordWindow::edit() {
@@ -206,12 +215,16 @@ void RecordWindow::save() {
 void RecordWindow::store(Row &after) {
     Store &store = shop().store;
     const Row before = state() == Editing::Adding ? Row() : m_record;
+    Rows lines = m_lines ? m_lines->lines() : Rows();
     store.write([&] {
-        if (m_spec.inSave) m_spec.inSave(*this, before, after);
-        if (before) return store.update(m_spec.table, before, after);
-        if (store.find(m_spec.table, m_spec.key, after[m_spec.key]))
+        if (m_spec.inSave) m_spec.inSave(*this, before, after, lines);
+        if (!before && store.find(m_spec.table, m_spec.key, after[m_spec.key]))
             throw Refusal(text("W此編號已存在檔內", "WThis number already exists within the file"));
-        store.insert(m_spec.table, after);
+        if (before)
+            store.update(m_spec.table, before, after);
+        else
+            store.insert(m_spec.table, after);
+        if (m_lines) storeLines(store, *m_spec.lines, after[m_spec.key], lines);
     });
 }
 
@@ -242,6 +255,8 @@ void RecordWindow::erase() {
     try {
         shop().store.write([&] {
             if (m_spec.inDelete) m_spec.inDelete(*this, m_record);
+            Rows none;
+            if (m_lines) storeLines(shop().store, *m_spec.lines, m_record[m_spec.key], none);
             shop().store.remove(m_spec.table, m_record);
         });
         log("delbtn", {});
@@ -298,7 +313,8 @@ void RecordWindow::keyPressEvent(QKeyEvent *event) {
     case Qt::Key_F3: return click("savebtn");
     case Qt::Key_F4: return click("abortbtn");
     case Qt::Key_F5: return void(m_form->focusOn(m_spec.key));
-    case Qt::Key_F6: return m_view->setFocus();
+    case Qt::Key_F6:
+        return m_lines && state() != Editing::Browsing ? m_lines->startTyping() : m_view->setFocus();
     case Qt::Key_F7: return m_form->focusFirst();
     default: QDialog::keyPressEvent(event);
     }

@@ -1,6 +1,7 @@
 #pragma once
 #include "framework/commandbar.h"
 #include "framework/form.h"
+#include "framework/linegrid.h"
 #include "framework/rowlist.h"
 #include <QDialog>
 
@@ -9,6 +10,7 @@ class QTableView;
 class RecordWindow;
 
 /// A window that maintains the records of one table, as data. See src/inventory/stock.cpp for a whole one.
+/// With lines it is a document window: header and lines are stored together. See src/framework/phrases.cpp.
 struct RecordSpec {
     QString name; ///< of the window and of its script
     QString title;
@@ -19,14 +21,16 @@ struct RecordSpec {
     QString query;                ///< dialog of the query button; answers the key to go to
     QString print;                ///< window of the print button
     QString keyMissing;           ///< message when a record without a key is saved
+    std::optional<LinesSpec> lines = {};
 
     // Hooks. A Refusal that they throw is told to the user, and what was typed stays.
     std::function<void(RecordWindow &)> opened = {};
     std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
     std::function<bool(RecordWindow &, Row &)> beforeSave = {}; ///< asks and completes; false goes on editing
-    /// Inside the transaction, before the record is written. `before` is empty for a new one.
-    std::function<void(RecordWindow &, const Row &before, Row &after)> inSave = {};
+    /// Inside the transaction, before the record is written. `before` is empty for a new one; `lines` are
+    /// those of a document.
+    std::function<void(RecordWindow &, const Row &before, Row &after, Rows &lines)> inSave = {};
     std::function<void(RecordWindow &, const Row &)> afterSave = {};
     std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
     std::function<void(RecordWindow &, const Row &)> inDelete = {}; ///< inside the transaction
@@ -38,6 +42,7 @@ public:
     RecordWindow(const Desk &desk, const RecordSpec &spec);
 
     Form &form() { return *m_form; }
+    LineGrid *lines() { return m_lines; } ///< nullptr without lines
     CommandBar &commands() { return *m_commands; }
     Shop &shop() { return m_desk.shop; }
     const Desk &desk() const { return m_desk; }
@@ -77,6 +82,7 @@ private:
     RowList *m_list;
     QTableView *m_view;
     Form *m_form;
+    LineGrid *m_lines = nullptr;
     QLabel *m_state, *m_place;
     Row m_record;
 };

@@ -1,0 +1,62 @@
+#include "framework/phrases.h"
+#include "framework/picker.h"
+#include "framework/recordwindow.h"
+
+namespace {
+constexpr const char *shared = "共用片語"; ///< the group that every field offers
+
+/// The phrases of a field: those of groups named after it, and the shared ones.
+Rows phrasesFor(const Desk &desk, const Values &arguments) {
+    const QString group = arguments.size() > 1 ? arguments[1].text().trimmed() : QString(shared);
+    return desk.shop.store.read(
+        "SELECT * FROM phrase WHERE substr(phmstno, 1, length(?)) = ? OR phmstno IN (?, 'COMMDATA') "
+        "ORDER BY phrasename",
+        {group, group, shared});
+}
+
+/// Empty lines disappear; a new line takes the next number of its group, and no number comes twice.
+void numberPhrases(RecordWindow &, const Row &, Row &group, Rows &lines) {
+    std::erase_if(lines, [](const Row &line) { return line["phrasename"].isBlank(); });
+    int highest = int(group["imaxno"].integer());
+    for (Row &line : lines)
+        if (line["pkno"].isBlank()) line.set("pkno", ++highest);
+    group.set("imaxno", highest);
+}
+}
+
+void addPhraseWindows(WindowTable &windows) {
+    using namespace field;
+    addRecordWindow(
+        windows,
+        {
+            .name = "phrase",
+            .title = "片語資料建立系統",
+            .table = "phmst",
+            .key = "phmstno",
+            .fields = {section("{(共用片語)為保留字}"), key("標題", "phmstno"), date("建檔日期", "datadate")},
+            .list = {{"標題", "phmstno", 20}},
+            .query = {},
+            .print = {},
+            .keyMissing = "S標題未輸入",
+            .lines =
+                LinesSpec{
+                    .table = "phrase",
+                    .link = "phmstno",
+                    .order = "phrasename",
+                    .columns = {{text("片   語  內  容", "phrasename"), 40},
+                                {text("說明/代號", "phraseno"), 16},
+                                {number("序  號", "pkno").readOnly(), 8}},
+                },
+            .fresh = [](RecordWindow &window,
+                        Row &group) { group.set("datadate", window.shop().clock.today()); },
+            .inSave = numberPhrases,
+        });
+    addPicker(windows, {
+                           .name = "lookphrase",
+                           .title = "片語參考檔查詢視窗",
+                           .key = "phrasename",
+                           .columns = {{"片      語       內        容", "phrasename", 44},
+                                       {"片語代號", "phraseno", 14}},
+                           .rows = phrasesFor,
+                       });
+}
