@@ -4,22 +4,11 @@
 using namespace field;
 using enum ReportColumn::Show;
 
-static ReportData customers(const Desk &desk, const Row &chosen) {
+static Rows customers(const Desk &desk, const Row &chosen) {
     const Value &kind = chosen["ctmkname"];
-    return {
-        .layout = "rpctm",
-        .columns = {{"客戶代號", "ctmno", 24},
-                    {"客戶名稱", "ctmname", 50, Wrapped},
-                    {"類別", "ctmkname", 24},
-                    {"電話", "tel1", 30},
-                    {"行動電話", "mobtel", 30},
-                    {"統一編號", "ctmidno", 24},
-                    {"地址", "addressc", 70, Wrapped}},
-        .rows =
-            desk.shop.store.read("SELECT * FROM ctm WHERE ctmno BETWEEN ? AND ? AND (? = '' OR ctmkname = ?) "
-                                 "ORDER BY ctmno",
-                                 {chosen["xbeginno"], chosen["xendno"], kind, kind}),
-    };
+    return desk.shop.store.read("SELECT * FROM ctm WHERE ctmno BETWEEN ? AND ? AND (? = '' OR ctmkname = ?) "
+                                "ORDER BY ctmno",
+                                {chosen["xbeginno"], chosen["xendno"], kind, kind});
 }
 
 static Rows categories(const Desk &desk, const Values &) {
@@ -35,7 +24,15 @@ void addCustomerReports(WindowTable &windows) {
             .title = "客戶基本資料列印",
             .fields = {from("客戶代號 從", "seekctm", "ctm", "ctmno"), upTo("至", "seekctm", "ctm", "ctmno"),
                        text("客戶類別", "ctmkname").opens("lookctmkind").width(20).keeping()},
-            .report = customers,
+            .layout = "rpctm",
+            .columns = {{"客戶代號", "ctmno", 24},
+                        {"客戶名稱", "ctmname", 50, Wrapped},
+                        {"類別", "ctmkname", 24},
+                        {"電話", "tel1", 30},
+                        {"行動電話", "mobtel", 30},
+                        {"統一編號", "ctmidno", 24},
+                        {"地址", "addressc", 70, Wrapped}},
+            .rows = customers,
         });
     addPicker(windows, {
                            .name = "lookctmkind",

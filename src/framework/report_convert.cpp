@@ -311,7 +311,7 @@ static bool write(Report &report, ReportFormat format, const QString &name, Page
         break;
     case ReportFormat::Document:
         file.write(richHead(report).toUtf8());
-        pages([&](int page) { return richPage(report, page); }, "\\pard\\page\n");
+        pages([&](int page) { return richPage(report, page); }, "\\pard\\fs2\\page\\par\n");
         file.write("\\pard}\n");
         break;
     default: file.write(saved(report));

@@ -8,9 +8,9 @@ struct ReportData {
     std::vector<ReportColumn> columns = {};
     std::vector<ReportColumn> groups = {};
     Rows rows = {};
-    Row values = {};       ///< besides the usual ones, see makeReport()
-    QString title = {};    ///< empty: the window's
-    QString criteria = {}; ///< what was chosen, in words; empty: the fields of the window
+    Row values = {}; ///< besides the usual ones, see makeReport()
+    QString title = {};
+    QString criteria = {}; ///< what was chosen, in words
 };
 
 /// Besides its own values a report knows {title}, {criteria}, {shop}, {address}, {tel}, {fax}, {now}, {user}

@@ -14,8 +14,7 @@ namespace {
 enum Place { Print = 2, Preview, Convert, SetUp, Export, Adjust }; ///< in the rights
 }
 
-ReportPanel::ReportPanel(const Desk &desk, const QString &name, const QString &adjuster,
-                         const QString &rights)
+ReportPanel::ReportPanel(const Desk &desk, const QString &name, const QString &rights)
     : QWidget(desk.parent)
     , m_desk(desk)
     , m_name(name)
@@ -42,7 +41,7 @@ ReportPanel::ReportPanel(const Desk &desk, const QString &name, const QString &a
     connect(printer, &QToolButton::clicked, this, &ReportPanel::setUpPrinter);
     connect(printer, &QToolButton::customContextMenuRequested, this, [this] { chooseReportPrinter(m_desk); });
     QToolButton *adjust = add("prgsetbtn", "程式調整&G", "Modify&G", "adjust", Adjust);
-    connect(adjust, &QToolButton::clicked, this, [this, adjuster] { m_desk.open(adjuster, {m_name}); });
+    connect(adjust, &QToolButton::clicked, this, &ReportPanel::adjusting);
     QToolButton *exporting = add("exportbtn", "資料匯出&E", "DataExprot&E", "export", Export);
     connect(exporting, &QToolButton::clicked, this, [this] { order(ReportOutput::Export); });
 

@@ -18,13 +18,13 @@ struct ReportOrder {
 class ReportPanel : public QWidget {
     Q_OBJECT
 public:
-    /// `name` is that of the window, for its export script; `adjuster` opens to adjust it. Of the rights, "0"
-    /// at places 2 to 7 denies print, preview, convert, set-up, export, adjust.
-    ReportPanel(const Desk &desk, const QString &name, const QString &adjuster,
-                const QString &rights = "1111111111");
+    /// `name` is that of the window, for its export script. Of the rights, "0" at places 2 to 7 denies print,
+    /// preview, convert, set-up, export, adjust.
+    ReportPanel(const Desk &desk, const QString &name, const QString &rights = "1111111111");
 
 signals:
     void ordered(const ReportOrder &order);
+    void adjusting();
     void left();
 
 private:

@@ -31,8 +31,7 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec)
     setWindowTitle(spec.title);
     m_form = new Form(m_desk, spec.fields);
     m_form->setState(Editing::Changing);
-    auto *panel =
-        new ReportPanel(m_desk, spec.name, spec.adjuster.isEmpty() ? "Scr_" + spec.name : spec.adjuster);
+    auto *panel = new ReportPanel(m_desk, spec.name);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(px(12), px(12), px(12), px(12));
     column->setSpacing(px(12));
@@ -40,6 +39,7 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec)
     column->addWidget(m_form, 1);
     column->addWidget(panel);
     connect(panel, &ReportPanel::ordered, this, &ReportWindow::put);
+    connect(panel, &ReportPanel::adjusting, this, &ReportWindow::adjust);
     connect(panel, &ReportPanel::left, this, [this] {
         m_desk.shop.log.insert(windowTitle(), text("離開列印", "Quit print"), "exitbtn", {});
         accept();
@@ -99,9 +99,11 @@ QString ReportWindow::criteria() const {
 
 void ReportWindow::put(const ReportOrder &order) {
     if (!m_form->check()) return;
-    ReportData data;
+    ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, {}, {}, m_spec.title, criteria()};
     try {
-        data = m_spec.report(m_desk, chosen());
+        const Row choice = chosen();
+        if (m_spec.rows) data.rows = m_spec.rows(m_desk, choice);
+        if (m_spec.complete) m_spec.complete(m_desk, choice, data);
     } catch (const Refusal &refusal) {
         m_desk.shop.messages.msgbox(refusal.text());
         return;
@@ -110,9 +112,15 @@ void ReportWindow::put(const ReportOrder &order) {
                                     QString::fromUtf8(error.what()));
         return;
     }
-    if (data.title.isEmpty()) data.title = m_spec.title;
-    if (data.criteria.isEmpty()) data.criteria = criteria();
     xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
+}
+
+/// The adjustment window also hears how the report looks as long as there is no layout file: a text to start
+/// from.
+void ReportWindow::adjust() {
+    const QString adjuster = m_spec.adjuster.isEmpty() ? "Scr_" + m_spec.name : m_spec.adjuster;
+    const QByteArray list = ReportLayout::listSource(m_spec.columns, m_spec.groups);
+    m_desk.open(adjuster, {m_spec.name, m_spec.layout, QString::fromUtf8(list)});
 }
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec) {

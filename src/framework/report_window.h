@@ -5,14 +5,20 @@
 
 struct ReportOrder;
 
-/// A window that prints, as data: what can be chosen, and the rows for a choice. See src/customers/pctm.cpp.
+/// A window that prints, as data: what can be chosen, the rows for a choice, and how they look. See
+/// src/customers/pctm.cpp. The functions throw a Refusal, in words for the user, when there is nothing to
+/// print.
 struct ReportSpec {
     QString name; ///< of the window, its export script and its adjustment window
     QString title;
     std::vector<FormField> fields; ///< the choice
-    /// The report for what was chosen; `chosen` has a value for each field. It throws a Refusal, in words for
-    /// the user, when there is nothing to print.
-    std::function<ReportData(const Desk &desk, const Row &chosen)> report;
+    QString layout;                ///< in rpt; where there is none, the columns make a list
+    std::vector<ReportColumn> columns = {};
+    std::vector<ReportColumn> groups = {};
+    /// `chosen` has a value for each field.
+    std::function<Rows(const Desk &desk, const Row &chosen)> rows;
+    /// For named values, or another layout with other columns: changes what is about to be put out.
+    std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
     std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
     QString adjuster = {};                                 ///< adjustment window; empty: "Scr_" and the name
 };
@@ -31,6 +37,7 @@ private:
     Row chosen() const;
     QString criteria() const;
     void put(const ReportOrder &order);
+    void adjust();
 
     Desk m_desk;
     const ReportSpec m_spec;

@@ -180,3 +180,14 @@ TEST(Report, EveryFormatHoldsTheRowsAndNoHalfFileStays) {
                  std::runtime_error);
     EXPECT_TRUE(QDir(folder.path()).entryList({"stopped*", "*.part"}, QDir::Files).isEmpty());
 }
+
+TEST(Report, LayoutsOfTheProgramAreSound) {
+    const QDir folder(":/rpt");
+    const QStringList names = folder.entryList({"*.json"});
+    EXPECT_FALSE(names.isEmpty());
+    for (const QString &name : names) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_NO_THROW(ReportLayout::read(file.readAll())) << name.toStdString();
+    }
+}

@@ -75,7 +75,7 @@ TEST_F(ReportWindowTest, PrintsWhatIsChosen) {
 
 TEST_F(ReportWindowTest, RightsDecideWhichButtonsThereAre) {
     const auto shown = [&](const QString &rights) {
-        const ReportPanel panel(desk, "pctm", "Scr_pctm", rights);
+        const ReportPanel panel(desk, "pctm", rights);
         QStringList names;
         for (const QToolButton *button : panel.findChildren<QToolButton *>())
             if (!button->isHidden()) names << button->objectName();
