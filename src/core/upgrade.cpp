@@ -26,9 +26,11 @@ std::map<const schema::Table *, QString> tableFilesIn(const QDir &folder) {
     return files;
 }
 
-bool isEmpty(Store &store) {
+/// An account exists from the first start on.
+bool isNew(Store &store) {
     return std::ranges::none_of(schema::tables(), [&](const schema::Table &table) {
-        return store.readValue(QString("SELECT EXISTS (SELECT 1 FROM %1)").arg(table.name)).on();
+        return table.name != std::string_view("usermark") &&
+               store.readValue(QString("SELECT EXISTS (SELECT 1 FROM %1)").arg(table.name)).on();
     });
 }
 
@@ -41,7 +43,7 @@ bool isEmpty(Store &store) {
 Source sourceIn(const QDir &folder, Store &store, bool isPresent) {
     const QString database = folder.filePath(QFileInfo(store.file()).fileName());
     const auto files = tableFilesIn(folder);
-    if (isPresent ? files.empty() || !isEmpty(store) : QFile::exists(database)) return {database, {}};
+    if (isPresent ? files.empty() || !isNew(store) : QFile::exists(database)) return {database, {}};
     if (files.empty()) refuseFolder(folder);
     return {{}, files};
 }

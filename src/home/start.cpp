@@ -25,7 +25,7 @@ bool acceptVersion(const Desk &desk) {
         messages.msgbox("S請重新確認後再執行本系統!");
         return false;
     }
-    desk.open("autondx");
+    if (desk.open("autondx")) return false; // after a data check the program starts anew
     settings.setNamed("oldverno", programVersion);
     settings.save();
     messages.msgbox(QString("S版本已更新為") + programVersion);

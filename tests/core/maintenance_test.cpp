@@ -81,6 +81,17 @@ TEST_F(MaintenanceTest, TakesOverTheTableFilesOfAnOlderProgram) {
     EXPECT_TRUE(secret::passwordMatches("Abc123", password));
 }
 
+TEST_F(MaintenanceTest, ANewShopTakesOverTheTableFilesBesideItsData) {
+    const QString file = shop.folder.filePath("data/STOCK.DBF");
+    writeTableFile(file, schema::table("stock")->fields, {Row{{"stno", "W1"}}});
+    upgrade("BAK\\");
+    EXPECT_EQ(goods(), 2) << "this one has data already";
+    upgrade("NEW");
+    shop.add("usermark", {{"logno", "boss"}});
+    upgrade("BAK\\");
+    EXPECT_TRUE(shop.store.find("stock", "stno", "W1"));
+}
+
 TEST_F(MaintenanceTest, RefusesBeforeItTouchesAnything) {
     EXPECT_NE(refusalOf(old).find("沒有資料表"), std::string::npos);
     Presence other(shop.folder.filePath("data"));
