@@ -55,8 +55,10 @@ struct Store::Statement {
             return kinds[at] == Value::Kind::Integer ? Value(number) : Value::result(number);
         }
         default: {
+            const bool fraction = sqlite3_column_type(handle, at) == SQLITE_FLOAT;
             const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(handle, at));
             const QString string = QString::fromUtf8(text, sqlite3_column_bytes(handle, at));
+            if (const auto number = fraction ? Decimal::parse(string) : std::nullopt) return *number;
             return kinds[at] == Value::Kind::Date ? Value::storedDate(string) : Value(string);
         }
         }

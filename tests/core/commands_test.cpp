@@ -25,7 +25,9 @@ struct CommandsTest : testing::Test {
 TEST_F(CommandsTest, ReadAndWriteAsPeopleDo) {
     const auto cheap = commands.run("SELECT goodno, listprice FROM goods WHERE listprice < 50");
     ASSERT_EQ(cheap.rows.size(), 1u);
-    EXPECT_EQ(cheap.rows[0]["listprice"].text(), "35.5");
+    EXPECT_EQ(cheap.text(), "goodno | listprice\nA01 | 35.5");
+    EXPECT_EQ(commands.run("SELECT sum(listprice) FROM goods WHERE goodno = 'A02'").rows[0].at(0).text(),
+              "80");
 
     EXPECT_EQ(commands.run("UPDATE goods SET listprice = listprice * 1.005, datadate = '2026/3/5'").changed,
               2);
