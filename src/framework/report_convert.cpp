@@ -184,6 +184,7 @@ Sheet sheetOf(const Report &report, PageRange range) {
                 const auto &parts = piece.item->text.parts;
                 const auto number = Decimal::parse(piece.text);
                 cell.bold = piece.item->bold;
+                cell.right = piece.item->align == Qt::AlignRight;
                 if (parts.size() == 1 && !parts[0].decimals.empty() && number && cell.value.isBlank()) {
                     cell.value = *number;
                     cell.decimals = int(piece.text.size() - 1 - piece.text.lastIndexOf('.'));

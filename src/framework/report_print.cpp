@@ -1,4 +1,6 @@
 #include "framework/report_print.h"
+#include "base/text.h"
+#include "core/devices.h"
 #include <QFile>
 #include <QPageSize>
 #include <QPainter>
@@ -53,6 +55,8 @@ void setPaper(QPrinter &printer, const Report &report) {
 }
 }
 
+static DeviceError stopped() { return DeviceError(text("印表機中斷列印", "The printer stopped")); }
+
 bool printReport(Report &report, QPrinter &printer, PageRange range, const Going &going) {
     if (!report.finish([&](double part) { return !going || going(part / 2); })) return false;
     const int first = range.all() ? 1 : range.first;
@@ -61,16 +65,19 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
 
     setPaper(printer, report);
     QPainter painter;
-    if (!painter.begin(&printer)) throw std::runtime_error("the printer doesn't accept the report");
+    if (!painter.begin(&printer))
+        throw DeviceError(text("印表機不接受此報表", "The printer doesn't accept the report"));
     for (int page = first; page <= last; ++page) {
-        if (page > first && !printer.newPage()) throw std::runtime_error("the printer stopped");
+        if (page > first && !printer.newPage()) throw stopped();
         report.paint(painter, page);
         if (going && !going(0.5 + 0.5 * (page - first + 1) / (last - first + 1))) {
             printer.abort();
+            painter.end();
+            if (const QString file = printer.outputFileName(); !file.isEmpty()) QFile::remove(file);
             return false;
         }
     }
-    if (!painter.end()) throw std::runtime_error("the printer stopped");
+    if (!painter.end()) throw stopped();
     if (printer.outputFormat() == QPrinter::PdfFormat) mendText(printer.outputFileName());
     return true;
 }

@@ -14,8 +14,8 @@ struct PageRange {
 /// Hears the part that is done, 0 to 1; false stops the work.
 using Going = std::function<bool(double)>;
 
-/// Prints with the report's own paper size. False when it was stopped. Throws std::runtime_error when the
-/// printer or the disk refuses.
+/// Prints with the report's own paper size. False when it was stopped; then no half file stays. Throws
+/// std::runtime_error, in words for the user, when the printer or the disk refuses.
 bool printReport(Report &report, QPrinter &printer, PageRange range = {}, const Going &going = {});
 /// A PDF whose text can be searched and copied.
 bool writePdf(Report &report, const QString &file, PageRange range = {}, const Going &going = {});

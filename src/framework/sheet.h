@@ -12,6 +12,7 @@ struct SheetCell {
     Value value;
     int decimals = 0;
     bool bold = false;
+    bool right = false; ///< a text above numbers
 };
 
 struct Sheet {
