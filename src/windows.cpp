@@ -1,6 +1,7 @@
 #include "windows.h"
 #include "framework/phrases.h"
 #include "home/windows.h"
+#include "customers/windows.h"
 #include "inventory/windows.h"
 #include "pos/saleswindow.h"
 
@@ -8,6 +9,7 @@ WindowTable allWindows() {
     WindowTable windows;
     addHomeWindows(windows);
     addPhraseWindows(windows);
+    addCustomerWindows(windows);
     addInventoryWindows(windows);
     addSalesWindows(windows);
     return windows;
