@@ -8,7 +8,10 @@
 #include "home/unattended.h"
 #include "windows.h"
 #include <QApplication>
+#include <QCryptographicHash>
+#include <QDir>
 #include <QLibraryInfo>
+#include <QLockFile>
 #include <QScreen>
 #include <QTranslator>
 
@@ -40,7 +43,16 @@ private:
     Messages &m_messages;
 };
 
+/// Two programs on one till would fight for its drawer and displays.
+QString tillLock(const QString &folder) {
+    const QString till = QDir(folder).absolutePath() + qEnvironmentVariable("DISPLAY");
+    const QByteArray name = QCryptographicHash::hash(till.toUtf8(), QCryptographicHash::Sha1).toHex();
+    return QDir::temp().filePath("zaradido-" + qEnvironmentVariable("USER") + '-' + name.left(12) + ".lock");
+}
+
 int run(Application &app, const QString &folder, Messages &messages) try {
+    QLockFile till(tillLock(folder));
+    if (!till.tryLock(0) && !messages.ask("Y此系統已在這台機器上開啟,是否再開一個")) return 0;
     Installation installation(folder, messages);
     Shop &shop = installation.shop;
     useEnglish(shop.settings.on(Setting::ui_english));
@@ -71,5 +83,5 @@ int main(int argc, char **argv) {
     theme::apply(app, theme::scaleFor(app.primaryScreen()->size()));
     WindowCare care;
     app.installEventFilter(&care);
-    return run(app, app.arguments().value(1, "shop"), messages);
+    return run(app, app.arguments().value(1, usualFolder()), messages);
 }

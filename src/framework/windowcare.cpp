@@ -7,9 +7,9 @@
 #include <QPlainTextEdit>
 #include <QTextEdit>
 
-static bool takesText(QObject *object) {
-    return qobject_cast<QLineEdit *>(object) || qobject_cast<QAbstractSpinBox *>(object) ||
-           qobject_cast<QPlainTextEdit *>(object) || qobject_cast<QTextEdit *>(object);
+static bool takesText(QWidget *widget) {
+    return qobject_cast<QLineEdit *>(widget) || qobject_cast<QAbstractSpinBox *>(widget) ||
+           qobject_cast<QPlainTextEdit *>(widget) || qobject_cast<QTextEdit *>(widget);
 }
 
 /// The window that waits behind a modal dialog.
@@ -29,17 +29,17 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     case QEvent::Hide:
         if (QWidget *below = behind(object)) below->activateWindow();
         return false;
-    case QEvent::KeyPress: return object->isWidgetType() && endsScan(object, static_cast<QKeyEvent *>(event));
+    case QEvent::KeyPress: return object->isWidgetType() && endsScan(static_cast<QKeyEvent *>(event));
     default: return false;
     }
 }
 
 /// Whether this key would press a button only because a scanner sent it.
-bool WindowCare::endsScan(QObject *object, const QKeyEvent *key) {
+bool WindowCare::endsScan(const QKeyEvent *key) {
     if (!QApplication::activeModalWidget()) return false;
     const bool presses =
         key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter || key->key() == Qt::Key_Space;
     const bool scanned = m_sinceCharacter.isValid() && m_sinceCharacter.elapsed() < scannerPause;
     if (!key->text().isEmpty() && key->text()[0].isPrint()) m_sinceCharacter.start();
-    return presses && scanned && !takesText(object);
+    return presses && scanned && !takesText(QApplication::focusWidget());
 }

@@ -19,6 +19,6 @@ protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    bool endsScan(QObject *object, const QKeyEvent *key);
+    bool endsScan(const QKeyEvent *key);
     QElapsedTimer m_sinceCharacter;
 };

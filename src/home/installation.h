@@ -26,5 +26,8 @@ public:
     Shop shop;
 };
 
+/// The shop's folder when the command line names none.
+QString usualFolder();
+
 /// What went wrong and what to do about it, for the user.
 QString problemText(const std::exception &problem);

@@ -19,6 +19,13 @@ using theme::px;
 namespace {
 constexpr const char *caption = "系統登入處理";
 
+/// "(boss)" while the first-run account is the only one.
+QString onlyAccount(const Shop &shop) {
+    const Rows accounts = shop.store.read("SELECT logno FROM usermark LIMIT 2");
+    const QString first = shop.settings.named("firstuser");
+    return accounts.size() == 1 && accounts[0]["logno"].text() == first ? '(' + first + ')' : QString();
+}
+
 Key *key(const char *name, const char *chinese, const char *english, const char *hint,
          Key::Look look = Key::Plain) {
     auto *result = new Key(text(chinese, english), hint, look);
@@ -64,6 +71,7 @@ SignInWindow::SignInWindow(const Desk &desk) : m_desk(desk) {
     auto *middle = new QGridLayout(this);
     middle->addWidget(block, 0, 0, Qt::AlignCenter);
 
+    desk.shop.log.insert(caption, text("進入處理", "Enter ther form"), "password", "");
     for (QLineEdit *field : {m_account, m_password}) field->installEventFilter(this);
     m_target = m_account;
     m_account->setFocus();
@@ -94,7 +102,9 @@ QWidget *SignInWindow::entries() {
     grid->addWidget(choose, 0, 2);
     m_account = add(1, "帳號", "Account", "getkey4", 10);
     m_password = add(2, "密碼", "Password", "getkey1", 20);
+    m_account->setPlaceholderText(onlyAccount(m_desk.shop));
     m_password->setEchoMode(QLineEdit::Password);
+    m_password->setPlaceholderText(text("請輸入密碼", "Please enter your password"));
 
     auto *counter = key("loginbtn", "前檯", "Counter", "Enter", Key::Main);
     auto *office = key("Shape24", "後檯", "Back office", "F5", Key::Second);
@@ -146,11 +156,6 @@ void SignInWindow::pressKey(const QString &key) {
         typed += key;
     m_target->setText(typed);
     m_target->setFocus();
-}
-
-void SignInWindow::expect(const QString &account) {
-    m_account->setText(account);
-    m_password->setFocus();
 }
 
 void SignInWindow::chooseShift() {

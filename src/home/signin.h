@@ -11,8 +11,6 @@ class SignInWindow : public QWidget {
     Q_OBJECT
 public:
     explicit SignInWindow(const Desk &desk);
-    /// Only the password is left to type.
-    void expect(const QString &account);
 
 signals:
     void finished(); ///< the program ends

@@ -52,5 +52,6 @@ int runUnattended(int argc, char **argv) {
     parser.addHelpOption();
     parser.process(app);
     if (!parser.isSet(account)) parser.showHelp(2);
-    return setUp(parser.positionalArguments().value(0, "shop"), parser.value(account), parser.isSet(sample));
+    return setUp(parser.positionalArguments().value(0, usualFolder()), parser.value(account),
+                 parser.isSet(sample));
 }

@@ -9,13 +9,15 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-/// What the database refused, in words for the log; `full` and `readOnly` let a window say what to do.
+/// What the database refused, in words for the log. The tests let a window say what to do.
 class StoreError : public std::runtime_error {
 public:
     StoreError(int code, const QString &text);
     int code; ///< SQLite's extended result code
     bool duplicate() const;
     bool diskFull() const;
+    bool damaged() const;
+    bool notWritable() const;
 };
 
 /// Another station changed or deleted the record after it was read.
