@@ -54,6 +54,22 @@ QToolButton *barButton(const QString &name, const QString &caption, const char *
     return button;
 }
 
+QToolButton *wordButton(const QString &name, const QString &caption, const char *iconName) {
+    auto *button = new QToolButton;
+    button->setObjectName(name);
+    button->setText(caption);
+    if (const QString letter = caption.section(u'&', 1, 1).left(1); !letter.isEmpty())
+        setHotKey(button, "Alt+" + letter);
+    if (*iconName) {
+        button->setIcon(icon(iconName));
+        button->setIconSize({px(20), px(20)});
+        button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    }
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
+    return button;
+}
+
 CommandBar::CommandBar(Shop &shop, QWidget *parent) : QWidget(parent) {
     setObjectName("cmdmenu1");
     auto *row = new QHBoxLayout(this);
@@ -77,18 +93,8 @@ CommandBar::CommandBar(Shop &shop, QWidget *parent) : QWidget(parent) {
 
 QToolButton *CommandBar::button(const char *name) const { return findChild<QToolButton *>(name); }
 
-QToolButton *CommandBar::add(const QString &name, const QString &caption, const char *iconName) {
-    auto *button = barButton(name, caption, iconName, "");
-    auto *row = static_cast<QHBoxLayout *>(layout());
-    row->insertWidget(row->count() - 2, button);
-    connect(button, &QToolButton::clicked, this, [this, name] { emit pressed(name); });
-    m_own.push_back(button);
-    return button;
-}
-
 void CommandBar::setEditing(bool editing) {
     for (const Command &command : commands) button(command.name)->setEnabled(command.whileEditing == editing);
-    for (QToolButton *own : m_own) own->setEnabled(!editing);
 }
 
 Navigator::Navigator(Shop &shop, QWidget *parent) : QWidget(parent) {

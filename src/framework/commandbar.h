@@ -7,6 +7,9 @@ class QToolButton;
 /// A button of such a bar: icon above text. A caption "存檔&S" answers to Alt+S. accent: "main", "danger" or "".
 QToolButton *barButton(const QString &name, const QString &caption, const char *icon, const char *accent = "");
 
+/// A smaller one of words, for the title line or below a list.
+QToolButton *wordButton(const QString &name, const QString &caption, const char *icon = "");
+
 /// The nine buttons of every window that keeps records: add, query, edit, delete, save, undo, print, adjust,
 /// quit. Buttons that the user has no right to are not there.
 class CommandBar : public QWidget {
@@ -17,14 +20,9 @@ public:
     /// Editing leaves only save and undo.
     void setEditing(bool editing);
     QToolButton *button(const char *name) const; ///< "newbtn", "seabtn", "editbtn", "delbtn", "savebtn" ...
-    /// A button of the window's own, between adjust and quit.
-    QToolButton *add(const QString &name, const QString &caption, const char *icon);
 
 signals:
     void pressed(const QString &button);
-
-private:
-    std::vector<QToolButton *> m_own;
 };
 
 /// First, previous, next, last and browse.

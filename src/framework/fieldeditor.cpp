@@ -1,6 +1,7 @@
 #include "framework/fieldeditor.h"
 #include "base/big5.h"
 #include "core/format.h"
+#include "framework/picturebox.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QCheckBox>
@@ -74,6 +75,7 @@ QWidget *FieldEditor::make() const {
         text->setFixedHeight(theme::px(84));
         return text;
     }
+    case FormField::Picture: return new PictureBox(m_shop, m_stored ? m_stored->width : m_field.bytes);
     default: break;
     }
     auto *line = new QLineEdit;
@@ -97,6 +99,7 @@ Value FieldEditor::value(const QWidget *editor) const {
     if (auto *box = qobject_cast<const QCheckBox *>(editor)) return box->isChecked();
     if (auto *list = qobject_cast<const QComboBox *>(editor)) return list->currentData().toString();
     if (auto *text = qobject_cast<const QPlainTextEdit *>(editor)) return text->toPlainText();
+    if (auto *picture = qobject_cast<const PictureBox *>(editor)) return picture->path();
     const QString typed = static_cast<const QLineEdit *>(editor)->text();
     switch (m_field.kind) {
     case FormField::Number: return Decimal::from(typed);
@@ -118,13 +121,17 @@ void FieldEditor::put(QWidget *editor, const Value &value) const {
     if (auto *box = qobject_cast<QCheckBox *>(editor)) {
         box->setChecked(value.on());
     } else if (auto *list = qobject_cast<QComboBox *>(editor)) {
-        list->setCurrentIndex(std::max(0, list->findData(value.text())));
+        const int at = list->findData(value.text());
+        list->setCurrentIndex(at < 0 && value.isBlank() ? list->findData("0") : at);
     } else if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
         const QSignalBlocker quiet(memo);
         memo->setPlainText(value.text());
+    } else if (auto *picture = qobject_cast<PictureBox *>(editor)) {
+        picture->setPath(value.text());
     } else {
         auto *line = static_cast<QLineEdit *>(editor);
-        line->setText(text(value));
+        const bool cut = m_stored && m_stored->type == schema::Type::Text;
+        line->setText(cut ? big5::fit(text(value), m_stored->width) : text(value));
         line->setCursorPosition(0);
     }
 }

@@ -1,4 +1,5 @@
 #include "framework/form.h"
+#include "framework/picturebox.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QCheckBox>
@@ -70,7 +71,7 @@ void Form::build() {
     };
     m_entries.reserve(m_fields.size());
     for (const FormField &field : m_fields) {
-        if (field.condition && !field.condition(m_desk.shop.settings)) continue;
+        if (field.condition && !field.condition(m_desk.shop)) continue;
         if (field.kind == FormField::Section) {
             startSection(field.caption);
             continue;
@@ -95,7 +96,7 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     auto *row = new QHBoxLayout(entry.cell);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(px(6));
-    if (field.kind != FormField::Check) {
+    if (field.kind != FormField::Check && !field.caption.isEmpty()) {
         entry.caption = label(field.caption, "caption");
         entry.caption->setObjectName(name + "_caption");
         entry.caption->setFixedWidth(std::max(captionWidth, 0));
@@ -103,13 +104,13 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
         row->addWidget(entry.caption);
     }
     row->addWidget(entry.editor, field.tableName.empty() ? 1 : 2);
-    if (!field.picker.isEmpty() || field.kind == FormField::Date || field.offersPhrases) {
+    if (field.suffix) row->addWidget(label(field.suffix(m_desk.shop.settings), "caption"));
+    const bool picture = field.kind == FormField::Picture;
+    if ((!field.picker.isEmpty() && !picture) || field.kind == FormField::Date) {
         entry.button = new QToolButton;
         entry.button->setProperty("kind", "picker");
         entry.button->setObjectName(name + "_pick");
-        entry.button->setIcon(icon(field.kind == FormField::Date ? "date"
-                                   : field.offersPhrases         ? "list"
-                                                                 : "find"));
+        entry.button->setIcon(icon(field.kind == FormField::Date ? "date" : "find"));
         entry.button->setIconSize({px(20), px(20)});
         entry.button->setFocusPolicy(Qt::NoFocus);
         row->addWidget(entry.button);
@@ -151,6 +152,16 @@ void Form::watch(Entry &entry) {
         connect(text, &QPlainTextEdit::textChanged, this, [text, tell] {
             if (text->hasFocus()) tell();
         });
+    } else if (auto *picture = qobject_cast<PictureBox *>(entry.editor)) {
+        picture->setEnlarging(!entry.field->picker.isEmpty());
+        connect(picture, &PictureBox::enlarge, this, [this, &entry] {
+            if (!entry.field->picker.isEmpty())
+                ask(entry, entry.field->picker, {valueOf(entry), int(m_state)}, false, false);
+        });
+        connect(picture, &PictureBox::changed, this, [this, &entry, tell] {
+            tell();
+            leave(entry);
+        });
     }
     if (entry.button) connect(entry.button, &QToolButton::clicked, this, [this, &entry] { lookUp(entry); });
 }
@@ -161,6 +172,7 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
     auto *line = qobject_cast<QLineEdit *>(watched);
     switch (event->type()) {
     case QEvent::FocusIn:
+        emit entered(watched->objectName());
         if (line && open(*entry) && valueOf(*entry).isBlank())
             QMetaObject::invokeMethod(line, &QLineEdit::selectAll, Qt::QueuedConnection);
         break;
@@ -172,11 +184,13 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
         break;
     }
     case QEvent::MouseButtonDblClick:
+        if (entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
         if (entry->button && open(*entry)) return lookUp(*entry), true;
         break;
     case QEvent::KeyPress: {
         const int key = static_cast<QKeyEvent *>(event)->key();
         if (key == Qt::Key_F2 && entry->button && open(*entry)) return lookUp(*entry), true;
+        if (key == Qt::Key_F2 && entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
         if ((key == Qt::Key_Return || key == Qt::Key_Enter) && !qobject_cast<QPlainTextEdit *>(watched))
             return focusNextPrevChild(true), true;
         break;
@@ -198,11 +212,16 @@ const Form::Entry *Form::entryOf(std::string_view column) const {
     return nullptr;
 }
 
-Value Form::valueOf(const Entry &entry) const { return entry.type.value(entry.editor); }
+/// What nobody touched stays as it came: a cost of 12.3456 shown as 12.35 isn't rounded by a save.
+Value Form::valueOf(const Entry &entry) const {
+    const Value now = entry.type.value(entry.editor);
+    return now == entry.checked ? entry.given : now;
+}
 
 void Form::put(Entry &entry, const Value &value) {
     entry.type.put(entry.editor, value);
-    entry.checked = valueOf(entry);
+    entry.given = value;
+    entry.checked = entry.type.value(entry.editor);
     showName(entry);
 }
 
@@ -264,6 +283,8 @@ void Form::setState(Editing state) {
             line->setReadOnly(!takesInput);
         else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor))
             text->setReadOnly(!takesInput);
+        else if (auto *picture = qobject_cast<PictureBox *>(entry.editor))
+            picture->setReadOnly(!takesInput);
         else
             entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
         entry.editor->setFocusPolicy(takesInput ? Qt::StrongFocus : Qt::ClickFocus);
@@ -300,7 +321,7 @@ bool Form::refuse(Entry &entry, const QString &problem) {
 
 void Form::leave(Entry &entry) {
     if (m_speaking || !open(entry) || entry.editor->hasFocus() || !isVisible()) return;
-    const Value now = valueOf(entry);
+    const Value now = entry.type.value(entry.editor);
     if (now == entry.checked && !entry.editor->property("unchecked").toBool()) return;
     const QString problem = problemOf(entry);
     entry.editor->setProperty("unchecked", !problem.isEmpty());
@@ -320,24 +341,28 @@ bool Form::check() {
     return true;
 }
 
-void Form::lookUp(Entry &entry) {
-    const FormField &field = *entry.field;
+/// The answer of another window comes into the field as if it had been typed and left.
+void Form::ask(Entry &entry, const QString &window, const Values &arguments, bool appends, bool keeps) {
     m_speaking = true;
-    std::optional<Value> chosen;
-    if (field.offersPhrases) {
-        const QString group = field.phraseGroup.isEmpty() ? field.caption : field.phraseGroup;
-        chosen = m_desk.open("lookphrase", {valueOf(entry), group});
-        if (chosen) chosen = Value(valueOf(entry).text().trimmed() + chosen->text());
-    } else {
-        chosen =
-            m_desk.open(field.kind == FormField::Date ? QString("calendar") : field.picker, {valueOf(entry)});
-    }
+    const std::optional<Value> answer = m_desk.open(window, arguments);
     m_speaking = false;
     entry.editor->setFocus();
-    if (!chosen || (field.keepsText && chosen->isBlank())) return;
-    put(entry, *chosen);
+    if (!answer || !open(entry) || (answer->isBlank() && (appends || keeps))) return;
+    put(entry, appends ? Value(valueOf(entry).text().trimmed() + answer->text().trimmed()) : *answer);
     emit edited(entry.editor->objectName());
     emit left(entry.editor->objectName());
+}
+
+void Form::lookUp(Entry &entry) {
+    const FormField &field = *entry.field;
+    const QString window = field.kind == FormField::Date ? QString("calendar") : field.picker;
+    ask(entry, window, {valueOf(entry)}, field.appendsText, field.keepsText);
+}
+
+void Form::addPhrase(Entry &entry) {
+    const FormField &field = *entry.field;
+    const QString group = field.phraseGroup.isEmpty() ? field.caption.trimmed() : field.phraseGroup;
+    ask(entry, "lookphrase", {valueOf(entry), group}, true, true);
 }
 
 void Form::showName(Entry &entry) {

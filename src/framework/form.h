@@ -44,7 +44,8 @@ public:
 
 signals:
     void edited(const QString &column); ///< by the user, at every change
-    void left(const QString &column);   ///< with a value that passed its check, changed since it was entered
+    void entered(const QString &column);
+    void left(const QString &column); ///< with a value that passed its check, changed since it was entered
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -58,7 +59,8 @@ private:
         QLabel *caption = nullptr;
         QToolButton *button = nullptr;
         QLabel *name = nullptr; ///< of the record that the code means
-        Value checked = {};     ///< the last value that passed, not looked at again
+        Value given = {};       ///< as it came, with decimals that the editor doesn't show
+        Value checked = {};     ///< what the editor makes of it; passed, not looked at again
     };
 
     void build();
@@ -72,6 +74,8 @@ private:
     void leave(Entry &entry);
     bool refuse(Entry &entry, const QString &problem);
     void lookUp(Entry &entry);
+    void addPhrase(Entry &entry);
+    void ask(Entry &entry, const QString &window, const Values &arguments, bool appends, bool keeps);
     void showName(Entry &entry);
     bool open(const Entry &entry) const;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/settings.h"
+#include "core/shop.h"
 #include <QStringList>
 #include <functional>
 #include <optional>
@@ -24,12 +24,14 @@ struct FormField {
     bool offersPhrases = false;
     bool acceptsUnknown = false; ///< a look-up that only helps typing
     bool keepsText = false;      ///< an empty answer of the picker changes nothing
+    bool appendsText = false;    ///< the answer of the picker joins what stands there
     Decimals decimals = BySchema;
     int bytes = 0;                          ///< width of a field that belongs to no table
     QString picker;                         ///< window that F2 and the button open
     std::string table, tableKey, tableName; ///< where the code must exist, and what is shown beside it
     std::vector<std::pair<QString, QString>> choices; ///< stored value, caption
-    std::function<bool(const Settings &)> condition;  ///< the field exists only when this holds
+    std::function<bool(const Shop &)> condition;      ///< the field exists only when this holds
+    std::function<QString(const Settings &)> suffix;  ///< small text behind the editor: a unit, a name
     QString phraseGroup;                              ///< instead of the caption
 
     FormField span(int n) const {
@@ -41,6 +43,7 @@ struct FormField {
     FormField readOnly() const {
         return with([](FormField &f) { f.locked = true; });
     }
+    /// A double click, or F2, appends a phrase of the shop.
     FormField phrases(QString group = {}) const {
         return with([&](FormField &f) {
             f.offersPhrases = true;
@@ -62,16 +65,29 @@ struct FormField {
     FormField keeping() const {
         return with([](FormField &f) { f.keepsText = true; });
     }
+    FormField appending() const {
+        return with([](FormField &f) { f.appendsText = true; });
+    }
     FormField shows(const char *name) const {
         return with([&](FormField &f) { f.tableName = name; });
     }
     FormField opens(QString window) const {
         return with([&](FormField &f) { f.picker = window; });
     }
-    FormField when(Setting setting) const {
-        return when([setting](const Settings &settings) { return settings.on(setting); });
+    FormField note(const char *text) const {
+        return with([text = QString::fromUtf8(text)](FormField &f) {
+            f.suffix = [text](const Settings &) { return text; };
+        });
     }
-    FormField when(std::function<bool(const Settings &)> test) const {
+    FormField note(Setting text) const {
+        return with([text](FormField &f) {
+            f.suffix = [text](const Settings &settings) { return settings.text(text); };
+        });
+    }
+    FormField when(Setting setting) const {
+        return when([setting](const Shop &shop) { return shop.settings.on(setting); });
+    }
+    FormField when(std::function<bool(const Shop &)> test) const {
         return with([&](FormField &f) { f.condition = std::move(test); });
     }
 
@@ -110,8 +126,9 @@ inline FormField check(const char *caption, const char *column) {
 inline FormField secret(const char *caption, const char *column) {
     return of(FormField::Secret, caption, column);
 }
+/// The path of a picture file, shown as the picture. opens() names the window that enlarges it.
 inline FormField picture(const char *caption, const char *column) {
-    return of(FormField::Picture, caption, column);
+    return of(FormField::Picture, caption, column).span(12);
 }
 /// The key of the record that the window maintains.
 inline FormField key(const char *caption, const char *column) {

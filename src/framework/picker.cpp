@@ -32,7 +32,10 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec) : QDialog(desk.parent),
     buttons->add("上頁", "Page up", [this] { scroll(-1); });
     buttons->add("下頁", "Page down", [this] { scroll(1); });
     buttons->add("最前", "First", [this] { m_view->selectRow(0); });
-    buttons->add("最後", "Last", [this] { m_view->selectRow(m_list->size() - 1); });
+    buttons->add("最後", "Last", [this] {
+        m_list->complete();
+        m_view->selectRow(m_list->size() - 1);
+    });
     buttons->stretch();
     if (spec.canCancel) buttons->add("取消", "Cancel", [this] { reject(); });
     buttons->addMain("確定", "OK", [this] { accept(); });

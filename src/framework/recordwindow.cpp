@@ -22,45 +22,10 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(px(12), px(10), px(12), px(12));
     grid->setSpacing(px(10));
-
     m_commands = new CommandBar(shop());
     grid->addWidget(m_commands, 0, 0, 1, 2);
-
-    auto *side = new QVBoxLayout;
-    side->setSpacing(px(8));
-    m_navigator = new Navigator(shop());
-    m_list = new RowList(shop(), spec.list, this);
-    m_view = makeListView(m_list);
-    m_view->setObjectName("xbrowse1");
-    m_view->horizontalHeader()->setVisible(spec.list.size() > 1);
-    m_view->setFixedWidth(m_navigator->sizeHint().width());
-    m_place = label({}, "caption");
-    m_place->setAlignment(Qt::AlignCenter);
-    side->addWidget(m_navigator);
-    side->addWidget(m_view, 1);
-    side->addWidget(m_place);
-    grid->addLayout(side, 1, 0);
-
-    auto *right = new QVBoxLayout;
-    auto *head = new QHBoxLayout;
-    m_state = label({}, "state");
-    head->addWidget(label(spec.title, "title"));
-    head->addStretch();
-    head->addWidget(m_state);
-    m_form = new Form(m_desk, spec.fields, spec.table);
-    auto *area = new QScrollArea;
-    area->setWidgetResizable(true);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    area->setWidget(m_form);
-    QScroller::grabGesture(area->viewport(), QScroller::TouchGesture);
-    right->addLayout(head);
-    right->addWidget(area, spec.lines ? 0 : 1);
-    if (m_spec.lines) {
-        m_lines = new LineGrid(m_desk, *m_spec.lines);
-        area->setFixedHeight(m_form->sizeHint().height() + px(4));
-        right->addWidget(m_lines, 1);
-    }
-    grid->addLayout(right, 1, 1);
+    grid->addWidget(makeSide(), 1, 0);
+    grid->addWidget(makeMain(), 1, 1);
     grid->setColumnStretch(1, 1);
     grid->setRowStretch(1, 1);
 
@@ -70,13 +35,87 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
             [this](const QModelIndex &index) {
                 if (state() == Editing::Browsing && index.isValid()) show(m_list->row(index.row()));
             });
-    connect(m_list, &RowList::rowsInserted, this, [this] { show(m_record); });
 
-    m_list->select(spec.table, {}, {}, order());
+    m_list->select(spec.table, {}, {}, QString::fromStdString(spec.order.empty() ? spec.key : spec.order));
     show(m_list->row(0));
+    connect(m_list, &RowList::rowsInserted, this, &RecordWindow::showPlace);
+    connect(m_list, &RowList::rowsRemoved, this, &RecordWindow::showPlace);
     setState(Editing::Browsing);
     log({}, text("進入處理", "Enter ther form"));
     if (m_spec.opened) m_spec.opened(*this);
+}
+
+/// The list of all records with what moves in it.
+QWidget *RecordWindow::makeSide() {
+    auto *side = new QWidget;
+    auto *column = new QVBoxLayout(side);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(px(8));
+    m_navigator = new Navigator(shop());
+    m_list = new RowList(shop(), m_spec.list, this);
+    m_view = makeListView(m_list);
+    m_view->setObjectName("xbrowse1");
+    m_view->horizontalHeader()->setVisible(m_spec.list.size() > 1);
+    m_view->setFixedWidth(m_navigator->sizeHint().width());
+    m_place = label({}, "caption");
+    m_place->setAlignment(Qt::AlignCenter);
+    auto *pages = new QHBoxLayout;
+    const auto addPage = [&](const char *name, const QString &caption, int direction) {
+        QToolButton *button = wordButton(name, caption);
+        connect(button, &QToolButton::clicked, this, [this, direction] { scroll(direction); });
+        m_buttons.push_back({button, RecordButton::Browsing});
+        pages->addWidget(button);
+    };
+    addPage("pageup", text("上頁&B", "Page up&B"), -1);
+    addPage("pagedown", text("下頁&N", "Page down&N"), 1);
+    column->addWidget(m_navigator);
+    column->addWidget(m_view, 1);
+    column->addLayout(pages);
+    column->addWidget(m_place);
+    return side;
+}
+
+/// Title, buttons of its own, state and form.
+QWidget *RecordWindow::makeMain() {
+    auto *main = new QWidget;
+    auto *column = new QVBoxLayout(main);
+    column->setContentsMargins(0, 0, 0, 0);
+    auto *head = new QHBoxLayout;
+    head->setSpacing(px(8));
+    head->addWidget(label(m_spec.title, "title"));
+    head->addStretch();
+    for (const RecordButton &each : m_spec.buttons) {
+        if (each.condition && !each.condition(shop())) continue;
+        QToolButton *button = wordButton(each.name, each.caption, each.icon);
+        connect(button, &QToolButton::clicked, this, [this, press = each.press] {
+            try {
+                press(*this);
+            } catch (const Refusal &refusal) {
+                shop().messages.msgbox(refusal.text());
+            }
+        });
+        m_buttons.push_back({button, each.when});
+        head->addWidget(button);
+    }
+    m_state = label({}, "state");
+    head->addWidget(m_state);
+    m_form = new Form(m_desk, m_spec.fields, m_spec.table);
+    auto *area = new QScrollArea;
+    area->setWidgetResizable(true);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidget(m_form);
+    QScroller::grabGesture(area->viewport(), QScroller::TouchGesture);
+    connect(m_form, &Form::entered, area, [this, area](const QString &column) {
+        area->ensureWidgetVisible(m_form->editor(column.toStdString()));
+    });
+    column->addLayout(head);
+    column->addWidget(area, m_spec.lines ? 0 : 1);
+    if (m_spec.lines) {
+        m_lines = new LineGrid(m_desk, *m_spec.lines);
+        area->setFixedHeight(m_form->sizeHint().height() + px(4));
+        column->addWidget(m_lines, 1);
+    }
+    return main;
 }
 
 void RecordWindow::log(const QString &control, const QString &action) {
@@ -90,11 +129,13 @@ void RecordWindow::setState(Editing state) {
     m_commands->setEditing(editing);
     m_navigator->setEnabled(!editing);
     m_view->setEnabled(!editing);
+    for (const auto &[button, when] : m_buttons)
+        button->setEnabled(when == RecordButton::Always || (when == RecordButton::Editing) == editing);
     m_state->setText(state == Editing::Adding     ? text("新增中", "Adding")
                      : state == Editing::Changing ? text("修改中", "Editing")
                                                   : text("瀏覽", "Browsing"));
     mark(m_state, "busy", editing);
-    if (editing) m_form->focusFirst();
+    if (state == Editing::Adding || (editing && !m_form->focusOn(m_spec.start))) m_form->focusFirst();
 }
 
 void RecordWindow::show(const Row &record) {
@@ -102,24 +143,49 @@ void RecordWindow::show(const Row &record) {
     m_form->show(record ? record : shop().store.blank(m_spec.table));
     if (m_lines)
         m_lines->setLines(record ? readLines(shop().store, *m_spec.lines, record[m_spec.key]) : Rows());
-    const int at = record ? m_list->find(record["id"].integer()) : -1;
+    showPlace();
+    if (m_spec.shown) m_spec.shown(*this, record);
+}
+
+/// Marks the record in the list. A long list is still being read when the window opens.
+void RecordWindow::showPlace() {
+    const int at = m_record ? m_list->find(m_record["id"].integer()) : -1;
     {
         const QSignalBlocker quiet(m_view->selectionModel());
         m_view->setCurrentIndex(m_list->index(at, 0));
         m_view->viewport()->update();
     }
-    m_navigator->setPlace(at <= 0, at == m_list->size() - 1);
-    m_place->setText(record ? text("第 %1 筆，共 %2 筆", "%1 of %2").arg(at + 1).arg(m_list->size())
-                            : text("尚無資料", "No data"));
-    if (m_spec.shown) m_spec.shown(*this, record);
+    const bool known = at >= 0 && m_list->isComplete();
+    m_navigator->setPlace(!m_record || at == 0, !m_record || (known && at == m_list->size() - 1));
+    m_place->setText(!m_record ? text("尚無資料", "No data")
+                     : known   ? text("第 %1 筆，共 %2 筆", "%1 of %2").arg(at + 1).arg(m_list->size())
+                               : QString());
+}
+
+void RecordWindow::scroll(int pages) {
+    m_view->setFocus();
+    const int visible = std::max(1, m_view->viewport()->height() / std::max(1, m_view->rowHeight(0)) - 1);
+    const int to = m_view->currentIndex().row() + pages * visible;
+    m_view->selectRow(std::clamp(to, 0, std::max(0, m_list->size() - 1)));
 }
 
 bool RecordWindow::goTo(const Value &key) {
     const Row found = shop().store.find(m_spec.table, m_spec.key, key);
     if (!found) return false;
-    if (m_list->find(found["id"].integer()) < 0) m_list->reload();
+    if (m_list->isComplete() && m_list->find(found["id"].integer()) < 0) m_list->reload();
     show(found);
     return true;
+}
+
+Row RecordWindow::draft() const {
+    Row record = m_draft;
+    m_form->takeInto(record);
+    return record;
+}
+
+void RecordWindow::setDraft(const Row &record) {
+    m_draft = record;
+    m_form->show(record);
 }
 
 void RecordWindow::refresh() {
@@ -152,7 +218,7 @@ void RecordWindow::add() {
     setState(Editing::Adding);
     Row record = shop().store.blank(m_spec.table);
     if (m_spec.fresh) m_spec.fresh(*this, record);
-    m_form->show(record);
+    setDraft(record);
     if (m_lines) m_lines->setLines({});
 }
 
@@ -166,6 +232,7 @@ void RecordWindow::edit() {
     const Row now = shop().store.find(m_spec.table, "id", m_record["id"]);
     if (!now) return refresh();
     show(now);
+    m_draft = now;
     setState(Editing::Changing);
 }
 
@@ -173,14 +240,13 @@ void RecordWindow::undo() {
     log("abortbtn", {});
     const bool wasNew = state() == Editing::Adding;
     setState(Editing::Browsing);
-    show(wasNew ? m_list->row(m_list->size() - 1) : m_record);
+    show(wasNew ? outermost(false) : m_record);
 }
 
 void RecordWindow::save() {
     if (state() == Editing::Browsing || !m_form->check()) return;
     const bool adding = state() == Editing::Adding;
-    Row after = adding ? shop().store.blank(m_spec.table) : m_record;
-    m_form->takeInto(after);
+    Row after = draft();
     try {
         if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
         if (after[m_spec.key].isBlank()) {
@@ -245,13 +311,13 @@ void RecordWindow::meetOtherStation(const Row &typed) {
             if (typed.at(i) == m_record.at(i)) merged.set(i, now.at(i));
     m_record = now;
     if (!now) setState(Editing::Adding);
-    m_form->show(merged);
+    setDraft(merged);
 }
 
 void RecordWindow::erase() {
     if (!m_record || (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record))) return;
     if (!shop().messages.ask(text("Y是否確定刪除?", "YAre you sure you deleted?"))) return;
-    Row next = neighbour(">", "ASC");
+    const Row next = neighbour(true);
     try {
         shop().store.write([&] {
             if (m_spec.inDelete) m_spec.inDelete(*this, m_record);
@@ -270,7 +336,7 @@ void RecordWindow::erase() {
         return;
     }
     m_list->reload();
-    show(next ? next : m_list->row(m_list->size() - 1));
+    show(next ? next : outermost(false));
 }
 
 void RecordWindow::query() {
@@ -281,29 +347,42 @@ void RecordWindow::query() {
 
 void RecordWindow::adjust() { m_desk.open("Scr_" + m_spec.name); }
 
+/// What the records are ordered by, ending with their number.
+QStringList RecordWindow::keys() const {
+    const std::string &order = m_spec.order.empty() ? m_spec.key : m_spec.order;
+    return order == "id" ? QStringList{"id"} : QStringList{QString::fromStdString(order), "id"};
+}
+
 /// The next record in this direction as it stands in the store now.
-Row RecordWindow::neighbour(const char *compare, const char *direction, bool orFirst) {
-    const QString key = order(), table = QString::fromStdString(m_spec.table);
-    const QString order = QString(" ORDER BY %1 %2 LIMIT 1").arg(key, direction);
-    if (orFirst) return shop().store.readOne("SELECT * FROM " + table + order);
-    return shop().store.readOne(QString("SELECT * FROM %1 WHERE %2 %3 ?").arg(table, key, compare) + order,
-                                {m_record[key.toStdString()]});
+Row RecordWindow::neighbour(bool forward) const {
+    Values values;
+    for (const QString &key : keys()) values.push_back(m_record[key.toStdString()]);
+    const char *direction = forward ? "" : " DESC";
+    return m_desk.shop.store.readOne(QString("SELECT * FROM %1 WHERE (%2) %3 (%4) ORDER BY %5 LIMIT 1")
+                                         .arg(QString::fromStdString(m_spec.table), keys().join(','),
+                                              forward ? ">" : "<", QStringList(keys().size(), "?").join(','),
+                                              keys().join(direction + QString(",")) + direction),
+                                     values);
+}
+
+Row RecordWindow::outermost(bool first) const {
+    const char *direction = first ? "" : " DESC";
+    return m_desk.shop.store.readOne(QString("SELECT * FROM %1 ORDER BY %2 LIMIT 1")
+                                         .arg(QString::fromStdString(m_spec.table),
+                                              keys().join(direction + QString(",")) + direction));
 }
 
 void RecordWindow::move(const QString &button) {
     const bool forward = button == "nextbtn" || button == "topbtn";
     const bool end = button == "topbtn" || button == "endbtn";
-    if (!m_record && m_list->size() == 0) {
-        shop().messages.msgbox(text("S檔內無任何資料", "SFile without any data"));
-        return;
-    }
-    const Row next = neighbour(forward ? ">" : "<", forward ? "ASC" : "DESC", end || !m_record);
+    const Row next = end || !m_record ? outermost(forward) : neighbour(forward);
     if (!next) {
-        shop().messages.msgbox(forward ? text("S已最後一筆", "SHas been for the last data")
-                                       : text("S已最上一筆", "SThe first data"));
+        shop().messages.msgbox(!m_record ? text("S檔內無任何資料", "SFile without any data")
+                               : forward ? text("S已最後一筆", "SHas been for the last data")
+                                         : text("S已最上一筆", "SThe first data"));
         return;
     }
-    if (m_list->find(next["id"].integer()) < 0) m_list->reload();
+    if (m_list->isComplete() && m_list->find(next["id"].integer()) < 0) m_list->reload();
     show(next);
 }
 
@@ -315,7 +394,7 @@ void RecordWindow::keyPressEvent(QKeyEvent *event) {
     case Qt::Key_F5: return void(m_form->focusOn(m_spec.key));
     case Qt::Key_F6:
         return m_lines && state() != Editing::Browsing ? m_lines->startTyping() : m_view->setFocus();
-    case Qt::Key_F7: return m_form->focusFirst();
+    case Qt::Key_F7: return m_form->focusOn(m_spec.start) ? void() : m_form->focusFirst();
     default: QDialog::keyPressEvent(event);
     }
 }

@@ -7,7 +7,20 @@
 
 class QLabel;
 class QTableView;
+class QToolButton;
 class RecordWindow;
+
+/// A button of the window's own, beside the title.
+struct RecordButton {
+    enum When { Always, Browsing, Editing };
+
+    const char *name;
+    QString caption; ///< "複製&Q" answers to Alt+Q
+    const char *icon;
+    std::function<void(RecordWindow &)> press; ///< a Refusal that it throws is told to the user
+    When when = Always;
+    std::function<bool(const Shop &)> condition = {}; ///< the button exists only when this holds
+};
 
 /// A window that maintains the records of one table, as data. See src/inventory/stock.cpp for a whole one.
 /// With lines it is a document window: header and lines are stored together. See src/framework/phrases.cpp.
@@ -22,6 +35,8 @@ struct RecordSpec {
     QString print;                ///< window of the print button
     QString keyMissing;           ///< message when a record without a key is saved
     std::optional<LinesSpec> lines = {};
+    std::string start = {};       ///< field that editing begins with and F7 goes to; empty: the first
+    std::vector<RecordButton> buttons = {};
 
     // Hooks. A Refusal that they throw is told to the user, and what was typed stays.
     std::function<void(RecordWindow &)> opened = {};
@@ -48,6 +63,9 @@ public:
     const Desk &desk() const { return m_desk; }
     const Row &record() const { return m_record; } ///< as stored; empty when there is none
     Editing state() const { return m_form->state(); }
+    /// The whole record as it would be saved now, also the fields that the form doesn't show.
+    Row draft() const;
+    void setDraft(const Row &record);
 
     void press(const QString &button);
     bool goTo(const Value &key); ///< false when there is no such record
@@ -59,7 +77,10 @@ protected:
     void reject() override; ///< Esc leaves only a window in which nothing is being typed
 
 private:
+    QWidget *makeSide();
+    QWidget *makeMain();
     void setState(Editing state);
+    void scroll(int pages);
     void add();
     void edit();
     void save();
@@ -71,9 +92,11 @@ private:
     void show(const Row &record);
     void store(Row &after);
     void meetOtherStation(const Row &typed);
-    Row neighbour(const char *compare, const char *direction, bool orFirst = false);
+    void showPlace();
+    Row neighbour(bool forward) const;
+    Row outermost(bool first) const;
+    QStringList keys() const;
     void log(const QString &control, const QString &action);
-    QString order() const { return QString::fromStdString(m_spec.order.empty() ? m_spec.key : m_spec.order); }
 
     Desk m_desk;
     const RecordSpec m_spec;
@@ -84,7 +107,8 @@ private:
     Form *m_form;
     LineGrid *m_lines = nullptr;
     QLabel *m_state, *m_place;
-    Row m_record;
+    std::vector<std::pair<QToolButton *, RecordButton::When>> m_buttons;
+    Row m_record, m_draft;
 };
 
 /// Adds a record window to the table of windows.

@@ -7,7 +7,8 @@
 #include <QTimer>
 
 namespace {
-constexpr int firstPage = 200; ///< more than any screen shows
+constexpr int firstRows = 1000; ///< at once
+constexpr int step = 5000;      ///< takes a few milliseconds
 }
 
 RowList::RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent)
@@ -17,59 +18,102 @@ RowList::RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent)
 
 void RowList::select(std::string_view table, const QString &condition, const Values &values,
                      const QString &order) {
-    m_table = table;
-    m_selection = QString::fromStdString(m_table) + (condition.isEmpty() ? "" : " WHERE " + condition) +
-                  (order.isEmpty() ? " ORDER BY id" : " ORDER BY " + order);
-    m_values = values;
-    reload();
-}
-
-void RowList::reload() {
     beginResetModel();
-    m_seen.clear();
-    if (!m_table.empty()) {
-        m_ids = readIds(0, firstPage);
-        m_complete = int(m_ids.size()) < firstPage;
-    }
+    m_table = table;
+    m_condition = condition;
+    m_values = values;
+    m_keys = order.isEmpty() || order == "id" ? QString("id") : order + ", id";
+    m_ids.clear();
     endResetModel();
-    if (!m_complete) QTimer::singleShot(0, this, &RowList::complete);
+    reload();
 }
 
 void RowList::setRows(Rows rows) {
     beginResetModel();
     m_table.clear();
-    m_complete = true;
+    m_reading = false;
     m_rows = std::move(rows);
     endResetModel();
 }
 
-std::vector<qint64> RowList::readIds(int from, int count) {
-    std::vector<qint64> ids;
-    Values values = m_values;
-    values.insert(values.end(), {count, from});
-    m_shop.store.readEach("SELECT id FROM " + m_selection + " LIMIT ? OFFSET ?", values, [&](const Row &row) {
-        ids.push_back(row.at(0).integer());
-        return true;
-    });
-    return ids;
+void RowList::reload() {
+    if (m_table.empty()) return;
+    m_seen.clear();
+    m_coming.clear();
+    m_last.clear();
+    const bool waits = m_reading;
+    m_reading = readSome(firstRows);
+    if (!m_reading || m_ids.empty()) publish();
+    if (m_reading && !waits) QTimer::singleShot(0, this, &RowList::readOn);
+}
+
+/// False when no more are to come.
+bool RowList::readSome(int count) {
+    QStringList conditions;
+    Values values;
+    if (!m_condition.isEmpty()) {
+        conditions << '(' + m_condition + ')';
+        values = m_values;
+    }
+    if (!m_last.empty()) {
+        conditions << QString("(%1) > (%2)").arg(m_keys, QStringList(m_last.size(), "?").join(','));
+        values.insert(values.end(), m_last.begin(), m_last.end());
+    }
+    const QString where = conditions.isEmpty() ? QString() : " WHERE " + conditions.join(" AND ");
+    values.push_back(count);
+    Row last;
+    m_shop.store.readEach(QString("SELECT %1 FROM %2%3 ORDER BY %1 LIMIT ?")
+                              .arg(m_keys, QString::fromStdString(m_table), where),
+                          values, [&](const Row &row) {
+                              m_coming.push_back(row.at(row.size() - 1).integer());
+                              --count;
+                              last = row;
+                              return true;
+                          });
+    m_last.clear();
+    for (int i = 0; i < last.size(); ++i) m_last.push_back(last.at(i));
+    return count == 0;
+}
+
+void RowList::readOn() {
+    if (!m_reading) return;
+    m_reading = readSome(step);
+    if (m_reading) {
+        QTimer::singleShot(0, this, &RowList::readOn);
+    } else {
+        publish();
+    }
 }
 
 void RowList::complete() {
-    if (m_complete) return;
-    m_complete = true;
-    const std::vector<qint64> rest = readIds(int(m_ids.size()), -1);
-    if (rest.empty()) return;
-    beginInsertRows({}, size(), size() + int(rest.size()) - 1);
-    m_ids.insert(m_ids.end(), rest.begin(), rest.end());
-    endInsertRows();
+    if (!m_reading) return;
+    m_reading = readSome(-1);
+    m_reading = false;
+    publish();
 }
 
-int RowList::find(qint64 id) {
-    auto found = std::ranges::find(m_ids, id);
-    if (found == m_ids.end() && !m_complete) {
-        complete();
-        found = std::ranges::find(m_ids, id);
+/// Exchanges the part of the list that differs from what was read.
+void RowList::publish() {
+    const auto start = std::ranges::mismatch(m_ids, m_coming);
+    const auto end = std::mismatch(m_ids.rbegin(), std::reverse_iterator(start.in1), m_coming.rbegin(),
+                                   std::reverse_iterator(start.in2));
+    const int from = int(start.in1 - m_ids.begin());
+    const int gone = int(end.first.base() - start.in1), come = int(end.second.base() - start.in2);
+    if (gone > 0) {
+        beginRemoveRows({}, from, from + gone - 1);
+        m_ids.erase(start.in1, end.first.base());
+        endRemoveRows();
     }
+    if (come > 0) {
+        beginInsertRows({}, from, from + come - 1);
+        m_ids.insert(m_ids.begin() + from, start.in2, end.second.base());
+        endInsertRows();
+    }
+    if (!m_reading) m_coming = {};
+}
+
+int RowList::find(qint64 id) const {
+    const auto found = std::ranges::find(m_ids, id);
     return found == m_ids.end() ? -1 : int(found - m_ids.begin());
 }
 

@@ -16,21 +16,26 @@ struct ListColumn {
     std::function<QString(const Row &)> text = {}; ///< instead of the field
 };
 
-/// Rows for a grid. Of a table it knows the record numbers and reads a row when it is looked at,
-/// so a list opens at once whatever its length, and holds no lock.
+/// Rows for a grid. Of a table it knows the record numbers and reads a row when it is looked at. The first
+/// rows are there at once whatever the length of the table; the other numbers follow in small steps while the
+/// window is idle, and no lock is held in between.
 class RowList : public QAbstractTableModel {
 public:
     RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent = nullptr);
 
-    /// `condition` and `order` are SQL; the first rows are there at once, the rest when the window is idle.
+    /// `condition` and `order` are SQL; the order is ascending, without one as the records were added.
     void select(std::string_view table, const QString &condition, const Values &values, const QString &order);
     /// Shows rows that are in memory.
     void setRows(Rows rows);
+    /// Reads the table again. What has changed is exchanged, the place in the list stays.
     void reload();
+    /// Waits for the numbers that are still to come.
+    void complete();
+    bool isComplete() const { return !m_reading; }
 
     int size() const { return m_table.empty() ? int(m_rows.size()) : int(m_ids.size()); }
     Row row(int at) const; ///< an empty one when another station has deleted it
-    int find(qint64 id);   ///< place of a record, -1 when it isn't listed
+    int find(qint64 id) const; ///< place of a record, -1 when it isn't listed (yet)
     const std::vector<ListColumn> &columns() const { return m_columns; }
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : size(); }
@@ -41,16 +46,19 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
 private:
-    std::vector<qint64> readIds(int from, int count);
-    void complete();
+    bool readSome(int count);
+    void readOn();
+    void publish();
 
     Shop &m_shop;
     std::vector<ListColumn> m_columns;
     std::string m_table;
-    QString m_selection; ///< everything behind FROM
+    QString m_condition, m_keys; ///< the keys end with the record number, so that each row has its place
     Values m_values;
     std::vector<qint64> m_ids;
-    bool m_complete = true;
+    bool m_reading = false;
+    std::vector<qint64> m_coming; ///< read so far
+    Values m_last;                ///< keys of its last row
     mutable std::unordered_map<qint64, Row> m_seen;
     Rows m_rows;
 };
