@@ -37,7 +37,7 @@ constexpr Command moves[] = {
 }
 
 QToolButton *barButton(const QString &name, const QString &caption, const char *iconName,
-                        const char *accent) {
+                       const char *accent) {
     auto *button = new QToolButton;
     button->setObjectName(name);
     button->setText(caption);

@@ -4,8 +4,10 @@
 
 class QToolButton;
 
-/// A button of such a bar: icon above text. A caption "存檔&S" answers to Alt+S. accent: "main", "danger" or "".
-QToolButton *barButton(const QString &name, const QString &caption, const char *icon, const char *accent = "");
+/// A button of such a bar: icon above text. A caption "存檔&S" answers to Alt+S. accent: "main", "danger" or
+/// "".
+QToolButton *barButton(const QString &name, const QString &caption, const char *icon,
+                       const char *accent = "");
 
 /// A smaller one of words, for the title line or below a list.
 QToolButton *wordButton(const QString &name, const QString &caption, const char *icon = "");

@@ -22,8 +22,7 @@ QString keepPicture(const QDir &installation, const QString &file, int bytes) {
     const QString extension = '.' + source.suffix();
     for (int number = 1;; ++number) {
         const QString end = (number > 1 ? QString("-%1").arg(number) : QString()) + extension;
-        const QString kept =
-            "jpg/" + big5::fit(source.completeBaseName(), bytes - 4 - int(end.size())) + end;
+        const QString kept = "jpg/" + big5::fit(source.completeBaseName(), bytes - 4 - int(end.size())) + end;
         const QString target = installation.filePath(kept);
         if (QFileInfo(target) == source) return kept;
         if (!QFile::exists(target)) {
@@ -107,8 +106,7 @@ void PictureBox::paintEvent(QPaintEvent *) {
         reader.setAutoTransform(true);
         const bool lies = reader.transformation() & QImageIOHandler::TransformationRotate90;
         const QSize limits = lies ? room.size().transposed() : room.size();
-        if (reader.size().isValid())
-            reader.setScaledSize(reader.size().scaled(limits, Qt::KeepAspectRatio));
+        if (reader.size().isValid()) reader.setScaledSize(reader.size().scaled(limits, Qt::KeepAspectRatio));
         m_picture = QPixmap::fromImage(reader.read());
     }
     QPainter painter(this);

@@ -5,8 +5,8 @@
 
 class QToolButton;
 
-/// Brings a picture into the installation's folder jpg and gives the path that a record keeps, at most `bytes`
-/// wide. Throws Refusal when it can't be copied.
+/// Brings a picture into the installation's folder jpg and gives the path that a record keeps, at most
+/// `bytes` wide. Throws Refusal when it can't be copied.
 QString keepPicture(const QDir &installation, const QString &file, int bytes);
 
 /// The picture that a record names, with buttons to choose another, to remove it and to enlarge it.

@@ -367,9 +367,9 @@ Row RecordWindow::neighbour(bool forward) const {
 
 Row RecordWindow::outermost(bool first) const {
     const char *direction = first ? "" : " DESC";
-    return m_desk.shop.store.readOne(QString("SELECT * FROM %1 ORDER BY %2 LIMIT 1")
-                                         .arg(QString::fromStdString(m_spec.table),
-                                              keys().join(direction + QString(",")) + direction));
+    return m_desk.shop.store.readOne(
+        QString("SELECT * FROM %1 ORDER BY %2 LIMIT 1")
+            .arg(QString::fromStdString(m_spec.table), keys().join(direction + QString(",")) + direction));
 }
 
 void RecordWindow::move(const QString &button) {

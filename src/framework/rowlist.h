@@ -34,7 +34,7 @@ public:
     bool isComplete() const { return !m_reading; }
 
     int size() const { return m_table.empty() ? int(m_rows.size()) : int(m_ids.size()); }
-    Row row(int at) const; ///< an empty one when another station has deleted it
+    Row row(int at) const;     ///< an empty one when another station has deleted it
     int find(qint64 id) const; ///< place of a record, -1 when it isn't listed (yet)
     const std::vector<ListColumn> &columns() const { return m_columns; }
 
