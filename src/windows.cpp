@@ -1,7 +1,7 @@
 #include "windows.h"
+#include "customers/windows.h"
 #include "framework/phrases.h"
 #include "home/windows.h"
-#include "customers/windows.h"
 #include "inventory/windows.h"
 #include "pos/saleswindow.h"
 

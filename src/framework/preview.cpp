@@ -31,7 +31,7 @@ QToolButton *command(const QString &name, const QString &caption, const char *ic
     return button;
 }
 
-QToolButton *small(const QString &name, const char *iconName, const QString &tip) {
+QToolButton *moveButton(const QString &name, const char *iconName, const QString &tip) {
     auto *button = new QToolButton;
     button->setObjectName(name);
     button->setToolTip(tip);
@@ -124,7 +124,7 @@ QWidget *PreviewWindow::makeMoves() {
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(px(6));
     const auto add = [&](const char *name, const char *iconName, const QString &tip, auto &&action) {
-        QToolButton *button = small(name, iconName, tip);
+        QToolButton *button = moveButton(name, iconName, tip);
         connect(button, &QToolButton::clicked, this, action);
         row->addWidget(button);
         return button;
@@ -242,7 +242,7 @@ void PreviewWindow::open() {
                                                       m_desk.shop.folder.path(), "RPD (*.RPD *.rpd)");
     if (file.isEmpty()) return;
     try {
-        std::shared_ptr<Report> opened = openSavedReport(file);
+        std::shared_ptr<Report> opened = openSavedReport(file, m_desk.shop.folder.path());
         opened->makePage();
         m_report = std::move(opened);
         m_pages->setReport(m_report);

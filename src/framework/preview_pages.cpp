@@ -106,7 +106,14 @@ bool PageView::findNext(const QString &text) {
 const QPixmap &PageView::picture(int page) {
     if (QPixmap *known = m_pictures.object(page)) return *known;
     const double sharpness = devicePixelRatioF();
-    auto *made = new QPixmap(QPixmap::fromImage(m_report->image(page, screenDots * m_zoom * sharpness)));
+    QImage image = m_report->image(page, screenDots * m_zoom * sharpness);
+    if (m_zoom * sharpness < 1.5) { // the thin strokes of small Chinese characters are only grey on a screen
+        const QImage once = image.copy();
+        QPainter painter(&image);
+        painter.setCompositionMode(QPainter::CompositionMode_Multiply);
+        painter.drawImage(image.rect(), once);
+    }
+    auto *made = new QPixmap(QPixmap::fromImage(image));
     made->setDevicePixelRatio(sharpness);
     m_pictures.insert(page, made);
     return *made;

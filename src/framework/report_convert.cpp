@@ -346,7 +346,7 @@ bool convertReport(Report &report, ReportFormat format, const QString &name, Pag
     }
 }
 
-std::unique_ptr<Report> openSavedReport(const QString &name) {
+std::unique_ptr<Report> openSavedReport(const QString &name, const QString &folder) {
     QFile file(name);
     if (!file.open(QIODevice::ReadOnly)) throw std::runtime_error(file.errorString().toStdString());
     const QJsonObject all = QJsonDocument::fromJson(file.readAll()).object();
@@ -355,5 +355,5 @@ std::unique_ptr<Report> openSavedReport(const QString &name) {
     const Rows values = unpacked(all["valuenames"].toArray(), all["values"].toArray());
     return std::make_unique<Report>(ReportLayout::read(all["layout"].toString().toUtf8()),
                                     unpacked(all["names"].toArray(), all["rows"].toArray()),
-                                    values.empty() ? Row() : values.front());
+                                    values.empty() ? Row() : values.front(), folder);
 }

@@ -12,6 +12,6 @@ QString endingOf(ReportFormat format);
 bool convertReport(Report &report, ReportFormat format, const QString &file, PageRange range = {},
                    const Going &going = {});
 
-/// A report that was saved with its rows, to be seen and printed on another machine.
-/// Throws std::runtime_error when the file holds none.
-std::unique_ptr<Report> openSavedReport(const QString &file);
+/// A report that was saved with its rows, to be seen and printed on another machine. Pictures come from
+/// `folder`. Throws std::runtime_error when the file holds none.
+std::unique_ptr<Report> openSavedReport(const QString &file, const QString &folder = {});
