@@ -125,11 +125,12 @@ void discountSecondItems(Shop &shop, Sale &sale) {
 
 Decimal addServiceCharge(Shop &shop, Sale &sale) {
     const Settings &settings = shop.settings;
-    const Decimal percent = settings.decimal(Setting::pos_service_charge_pct);
     Decimal charge;
     sale.change([&] {
         removeServiceCharge(settings, sale);
-        if (!settings.on(Setting::pos_service_charge) || percent.isZero()) return;
+        if (!settings.on(Setting::pos_service_charge) ||
+            settings.decimal(Setting::pos_service_charge_pct).isZero())
+            return;
         charge = serviceCharge(settings, sale.amount());
         sale.append(
             specialLine(shop, sale, specialGoods(settings, Setting::pos_service_charge_goods), charge));

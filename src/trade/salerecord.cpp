@@ -1,6 +1,7 @@
 #include "trade/salerecord.h"
 #include "base/dates.h"
 #include "core/format.h"
+#include "trade/discounts.h"
 #include "trade/stock.h"
 #include "trade/tax.h"
 
@@ -121,7 +122,7 @@ SaleRecord recordOf(Shop &shop, const Sale &sale) {
 
     fillHeader(shop, record.header);
     for (SaleLine &line : record.lines) fillLine(shop, record.header, line, rules);
-    shareDiscounts(record.lines, shop.settings.text(Setting::pos_discount_goods), rules);
+    shareDiscounts(record.lines, specialGoods(shop.settings, Setting::pos_discount_goods), rules);
     const StoredTax tax = storeTax(record.header, record.lines, rules);
     record.refusal = tax.refusal;
     record.header.set("staxamo", levies(shop.settings, record.lines, rules));

@@ -1,0 +1,187 @@
+#include "trade/add_goods.h"
+#include "trade/discounts.h"
+#include "trade/line_changes.h"
+#include "trade/open_sale.h"
+#include "trade/sale_customer.h"
+
+namespace {
+/// What a refusal says; empty when the sale allows it.
+template<class Step>
+QString refusal(Step step) {
+    try {
+        step();
+    } catch (const Refusal &refusal) {
+        return refusal.text();
+    }
+    return {};
+}
+
+struct OpenSaleTest : OpenSale {
+    OpenSaleTest() {
+        goods("A", 100);
+        goods("FREE", 100, {{"notaxmk", 1}});
+        goods("ZERO", 200, {{"zmark", 1}});
+        goods("PAIR", 100, {{"pairdis", 1}, {"promdis", 20}});
+        goods("OFF", 0), goods("OFFFREE", 0, {{"notaxmk", 1}}), goods("OFFZERO", 0, {{"zmark", 1}});
+        shop.settings.set(Setting::price_second_goods, "2ND");
+        shop.settings.set(Setting::pos_service_charge_goods, "SERVICE");
+    }
+    void sell(const char *code, int quantity = 1) {
+        addGoods(shop, *sale, code, EntryRules::typed());
+        if (quantity != 1) sale->edit(sale->current(), [&](SaleLine &line) { line.setQuantity(quantity); });
+    }
+};
+using Changes = OpenSaleTest;
+using Discounts = OpenSaleTest;
+}
+
+TEST_F(Changes, KeepNumbersCurrentLineAndTotals) {
+    open();
+    for (int i = 0; i < 5; ++i) sell("A");
+    changeLine(*sale, 1, 3, 90, "冷藏");
+    EXPECT_EQ(sale->current(), 1);
+    EXPECT_EQ(sale->amount(), 400 + 270);
+    EXPECT_EQ(sale->line(1).remark(), "冷藏");
+    giveLine(*sale, 1);
+    EXPECT_EQ(sale->amount(), 400);
+    EXPECT_EQ(sale->quantity(), 7);
+
+    removeLine(shop.settings, *sale, 2);
+    EXPECT_EQ(sale->current(), 1);
+    EXPECT_EQ(sale->line(3).number(), 4);
+    removeLine(shop.settings, *sale, 0);
+    EXPECT_EQ(sale->current(), 0);
+    EXPECT_EQ(sale->line(0).key(), 2);
+    EXPECT_EQ(findLine(*sale, 3), 2);
+    EXPECT_EQ(refusal([&] { findLine(*sale, 4); }), "S 請輸入正確的項次編號");
+
+    sale->setTaxKind(TaxKind::Zero);
+    while (sale->lineCount() > 0) removeLine(shop.settings, *sale, 0);
+    EXPECT_EQ(sale->total(), 0);
+    EXPECT_EQ(sale->current(), -1);
+    EXPECT_EQ(sale->taxKind(), TaxKind::Added);
+    sell("A");
+    EXPECT_EQ(sale->line(0).key(), 6);
+
+    // A barcode scanned into the quantity would make a sale that can't be stored.
+    EXPECT_NE(refusal([&] { changeLine(*sale, 0, Decimal::from(u"4710088412345"), 90, {}); }), "");
+    EXPECT_EQ(lines(), "A 1x100");
+}
+
+TEST_F(Changes, AreToldOnceWithAllTotalsRight) {
+    shop.settings.set(Setting::tax_per_item, "1");
+    shop.settings.set(Setting::pos_discount_goods_tax_free, "OFFFREE");
+    open();
+    QStringList told;
+    QObject::connect(sale.get(), &Sale::changed, [&](const SaleNews &news) {
+        told << QString("%1/%2/%3").arg(news.line).arg(news.headline).arg(sale->total().text());
+    });
+    sell("A"), sell("FREE");
+    discountSale(shop, *sale, 150);
+    removeLine(shop.settings, *sale, 0);
+    sale->setTaxKind(TaxKind::Included);
+    EXPECT_EQ(told.join(' '), "0/1/105 1/1/205 3/1/53 0/0/-53 0/1/-50");
+}
+
+TEST_F(Discounts, OnTheWholeSale) {
+    const std::vector<std::pair<Setting, const char *>> split{
+        {Setting::tax_per_item, "1"},
+        {Setting::pos_discount_goods_tax_free, "OFFFREE"},
+        {Setting::pos_discount_goods_zero_rated, "OFFZERO"}};
+    struct Case {
+        const char *off; ///< "300", or "90%" to be paid
+        bool split;
+        const char *lines;
+        const char *refusal = "";
+    };
+    const char *tooMuch = "S 折扣金額超過銷售金額,請確認!";
+    for (const Case &c : std::initializer_list<Case>{
+             {"300", false, "OFF 1x-300"},
+             {"1000", false, "OFF 1x-1000"},
+             {"1001", false, "", tooMuch},
+             {"-5", false, ""},
+             {"90%", false, "OFF 1x-100"},
+             {"100%", false, ""},
+             {"101%", false, ""},
+             {"50", true, "OFFFREE 1x-50"},
+             {"250", true, "OFFFREE 1x-100 OFFZERO 1x-150"},
+             {"400", true, "OFFFREE 1x-100 OFFZERO 1x-200 OFF 1x-100"},
+         }) {
+        for (const auto &[setting, value] : split) shop.settings.set(setting, c.split ? value : "0");
+        open();
+        sell("A", 7), sell("FREE"), sell("ZERO");
+        QString typed = c.off;
+        const Decimal number = Decimal::from(typed.remove('%'));
+        EXPECT_EQ(refusal([&] {
+                      typed == c.off ? discountSale(shop, *sale, number)
+                                     : discountSaleTo(shop, *sale, number);
+                  }),
+                  c.refusal)
+            << c.off;
+        EXPECT_EQ(lines().section(' ', 6), c.lines) << c.off;
+    }
+}
+
+TEST_F(Discounts, OnTheCurrentLine) {
+    open();
+    discountLineTo(*sale, 85), allowOnLine(*sale, 5); // nothing to discount yet
+    sell("A", 2), sell("A");
+    sale->select(0);
+    discountLineTo(*sale, 90), discountLineTo(*sale, 90), discountLineTo(*sale, 0),
+        discountLineTo(*sale, 120);
+    EXPECT_EQ(lines(), "A 2x81 A 1x100");
+    EXPECT_EQ(sale->line(0)["discrate"].number(), 90);
+    allowOnLine(*sale, 15), allowOnLine(*sale, -15);
+    EXPECT_EQ(refusal([&] { allowOnLine(*sale, 67); }), "S 折讓金額超過單價,請確認!");
+    EXPECT_EQ(lines(), "A 2x66折15 A 1x100");
+}
+
+TEST_F(Discounts, OnEverySecondItemAreCalculatedAnew) {
+    open();
+    sell("PAIR", 5), sell("PAIR"), sell("A", 4), sell("PAIR", 4);
+    giveLine(*sale, 3);
+    discountSecondItems(shop, *sale);
+    discountSecondItems(shop, *sale);
+    EXPECT_EQ(lines(), "PAIR 5x100 PAIR 1x100 A 4x100 PAIR 4x0贈品 2ND 2x-20折");
+    EXPECT_EQ(sale->lines().back().remark(), "品PAIR");
+    changeLine(*sale, 0, 1, 100, {});
+    discountSecondItems(shop, *sale);
+    EXPECT_EQ(sale->lineCount(), 4);
+    EXPECT_EQ(sale->amount(), 600);
+}
+
+TEST_F(Discounts, ServiceChargeReplacesTheEarlierOne) {
+    goods("B", 155);
+    shop.settings.set(Setting::pos_service_charge, "1");
+    shop.settings.set(Setting::pos_service_charge_pct, "10");
+    for (const auto &[rounding, charge] : {std::pair("0", 15), {"1", 16}, {"2", 16}}) {
+        shop.settings.set(Setting::pos_service_charge_rounding, rounding);
+        open();
+        sell("B");
+        addServiceCharge(shop, *sale);
+        EXPECT_EQ(addServiceCharge(shop, *sale), charge);
+        EXPECT_EQ(sale->amount(), 155 + charge);
+        removeServiceCharge(shop.settings, *sale);
+        EXPECT_EQ(lines(), "B 1x155");
+    }
+}
+
+TEST_F(OpenSaleTest, TakesACustomerByCodeCardOrTelephone) {
+    shop.settings.set(Setting::ctm_check_expiry, "1");
+    shop.settings.set(Setting::ctm_check_taxid, "1");
+    shop.add(
+        "ctm",
+        {{"ctmno", "C1"}, {"membno", "M1"}, {"tel1", "0912"}, {"ctmidno", "04595257"}, {"addressc", "台北"}});
+    shop.add("ctm", {{"ctmno", "M1"}, {"expdate", QDate(2026, 3, 15)}});
+    EXPECT_EQ(findCustomer(shop.store, "0912")["ctmno"].text(), "C1");
+    EXPECT_EQ(findCustomer(shop.store, " M1 ")["ctmno"].text(), "M1");
+    EXPECT_EQ(refusal([&] { findCustomer(shop.store, ""); }), "S 無此客戶代號,請重新輸入");
+    open();
+    setCustomer(shop, *sale, findCustomer(shop.store, "C1"));
+    EXPECT_EQ(refusal([&] { setCustomer(shop, *sale, findCustomer(shop.store, "M1")); }),
+              "S 此會員已過有效日，請確認!");
+    EXPECT_EQ(refusal([&] { setBuyer(shop.settings, *sale, "04595258"); }), "w此統編輸入錯誤請重新輸入");
+    EXPECT_EQ(sale->customer(), "C1");
+    EXPECT_EQ((*sale)["idno"].text(), "04595257");
+    EXPECT_EQ((*sale)["addresss"].text(), "台北");
+}
