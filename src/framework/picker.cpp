@@ -1,5 +1,6 @@
 #include "framework/picker.h"
 #include "framework/dialog.h"
+#include "framework/finishwindow.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QKeyEvent>
@@ -45,6 +46,7 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec) : QDialog(desk.parent),
     for (const ListColumn &each : spec.columns)
         width += each.characters * fontMetrics().horizontalAdvance(u'0') + px(14);
     resize(std::clamp(width, px(520), px(980)), px(620));
+    finishWindow(desk, *this);
 }
 
 void Picker::scroll(int pages) {

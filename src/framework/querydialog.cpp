@@ -1,5 +1,6 @@
 #include "framework/querydialog.h"
 #include "framework/dialog.h"
+#include "framework/finishwindow.h"
 #include "framework/theme.h"
 #include <QLabel>
 #include <QVBoxLayout>
@@ -58,6 +59,7 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
     });
     column->addWidget(buttons);
     dialog.setMinimumWidth(px(640));
+    finishWindow(desk, dialog);
     form->focusFirst();
     if (dialog.exec() != QDialog::Accepted) return std::nullopt;
 

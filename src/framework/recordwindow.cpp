@@ -1,5 +1,6 @@
 #include "framework/recordwindow.h"
 #include "core/changelog.h"
+#include "framework/finishwindow.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QHeaderView>
@@ -41,7 +42,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
     connect(m_list, &RowList::rowsInserted, this, &RecordWindow::showPlace);
     connect(m_list, &RowList::rowsRemoved, this, &RecordWindow::showPlace);
     setState(Editing::Browsing);
-    log({}, text("進入處理", "Enter ther form"));
+    finishWindow(m_desk, *this, WindowSize::Full);
     if (m_spec.opened) m_spec.opened(*this);
 }
 
@@ -407,7 +408,6 @@ void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
     windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         RecordWindow window(desk, spec);
         if (!arguments.empty()) window.goTo(arguments.front());
-        window.resize(desk.parent ? desk.parent->window()->size() : QSize(1024, 768));
         window.exec();
         return window.record() ? std::optional(window.record()[spec.key]) : std::nullopt;
     });

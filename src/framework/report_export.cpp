@@ -8,32 +8,6 @@
 #include <QUrl>
 
 namespace {
-/// The file of the folder prg with this name, whatever its letter case; empty when there is none.
-QString findScript(const Shop &shop, const QString &name) {
-    const QDir folder(shop.folder.filePath("prg"));
-    const QStringList found = folder.entryList({name + ".js"}, QDir::Files);
-    return found.isEmpty() ? QString() : folder.filePath(found.first());
-}
-
-QString readText(const QString &name) {
-    QFile file(name);
-    if (!file.open(QIODevice::ReadOnly))
-        throw std::runtime_error((name + ": " + file.errorString()).toStdString());
-    return QString::fromUtf8(file.readAll());
-}
-
-QJSValue scriptValue(const Value &value) {
-    if (value.kind() >= Value::Kind::Number) return value.number().text().toDouble();
-    return value.text();
-}
-
-QJSValue scriptObject(QJSEngine &engine, const Row &row) {
-    QJSValue object = engine.newObject();
-    for (int i = 0; i < row.size(); ++i)
-        object.setProperty(QString::fromStdString(row.name(i)), scriptValue(row.at(i)));
-    return object;
-}
-
 SheetCell cellOf(const QJSValue &value) {
     if (value.isUndefined() || value.isNull()) return {};
     if (!value.isNumber()) return {value.toString()};
@@ -82,24 +56,22 @@ void makeScript(const Shop &shop, const QString &name) {
     const QString own = findScript(shop, "stdrptexport");
     const QString made = shop.folder.filePath("prg/" + name + ".js");
     QFile file(made);
-    const QByteArray script = readText(own.isEmpty() ? ":/prg/stdrptexport.js" : own).toUtf8();
+    const QByteArray script = readScript(own.isEmpty() ? ":/prg/stdrptexport.js" : own).toUtf8();
     if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly) || file.write(script) != script.size())
         throw std::runtime_error((made + ": " + file.errorString()).toStdString());
 }
 }
 
-Sheet runExportScript(const QString &file, const ReportData &data) {
+Sheet runExportScript(const Shop &shop, const QString &file, const ReportData &data) {
     QJSEngine engine;
-    QJSValue rows = engine.newArray(uint(data.rows.size()));
-    for (size_t i = 0; i < data.rows.size(); ++i)
-        rows.setProperty(quint32(i), scriptObject(engine, data.rows[i]));
-    QJSValue values = scriptObject(engine, data.values);
+    addSettings(engine, shop.settings);
+    QJSValue values = toScript(engine, data.values);
     values.setProperty("title", data.title);
     values.setProperty("criteria", data.criteria);
-    engine.globalObject().setProperty("rows", rows);
+    engine.globalObject().setProperty("rows", toScript(engine, data.rows));
     engine.globalObject().setProperty("values", values);
 
-    const QJSValue result = runScript(engine, readText(file), file, std::chrono::seconds(30));
+    const QJSValue result = runScript(engine, readScript(file), file, std::chrono::seconds(30));
     if (!result.isArray())
         throw ScriptError(text("%1：最後一個值要是陣列", "%1: the last value must be an array").arg(file));
     Sheet sheet;
@@ -116,7 +88,7 @@ void exportRows(const Desk &desk, const ReportData &data, const QString &script)
     const QString name = script.trimmed(), file = name + ".js";
     Messages &messages = desk.shop.messages;
     if (const QString found = findScript(desk.shop, name); !found.isEmpty()) {
-        const Sheet sheet = runExportScript(found, data);
+        const Sheet sheet = runExportScript(desk.shop, found, data);
         const QString made = freshFile(name, ".xlsx");
         writeSheet(made, sheet);
         return showInSpreadsheet(desk, made);

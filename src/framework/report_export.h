@@ -7,4 +7,4 @@
 void exportRows(const Desk &desk, const ReportData &data, const QString &script);
 
 /// What an export script makes of the rows. Throws ScriptError.
-Sheet runExportScript(const QString &file, const ReportData &data);
+Sheet runExportScript(const Shop &shop, const QString &file, const ReportData &data);

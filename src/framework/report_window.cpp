@@ -1,11 +1,11 @@
 #include "framework/report_window.h"
 #include "base/text.h"
 #include "core/changelog.h"
+#include "framework/finishwindow.h"
 #include "framework/report_panel.h"
 #include "framework/theme.h"
 #include <QCheckBox>
 #include <QComboBox>
-#include <QEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QVBoxLayout>
@@ -45,33 +45,36 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec)
         accept();
     });
 
-    for (const FormField &field : m_spec.fields)
-        if (QWidget *editor = isEnd(field) ? m_form->editor(field.column) : nullptr)
-            editor->installEventFilter(this);
-    fillRanges();
+    prepareRanges();
     if (m_spec.opened) m_spec.opened(*m_form, m_desk);
-    m_desk.shop.log.insert(windowTitle(), text("進入處理", "Enter ther form"), "Form1", {});
+    finishWindow(m_desk, *this);
     m_form->focusFirst();
 }
 
-void ReportWindow::fillRanges() {
+/// Ranges start with the smallest and the largest value. A right click on the end, or on a caption, takes
+/// over the beginning.
+void ReportWindow::prepareRanges() {
     for (const FormField &field : m_spec.fields) {
-        if (field.table.empty() || !(isBegin(field) || isEnd(field))) continue;
-        const QString sql = QString("SELECT %1(%2) FROM %3")
-                                .arg(isBegin(field) ? "min" : "max", QString::fromStdString(field.tableKey),
-                                     QString::fromStdString(field.table));
-        m_form->setValue(field.column, m_desk.shop.store.readValue(sql));
+        if (!isBegin(field) && !isEnd(field)) continue;
+        if (!field.table.empty()) {
+            const QString sql =
+                QString("SELECT %1(%2) FROM %3")
+                    .arg(isBegin(field) ? "min" : "max", QString::fromStdString(field.tableKey),
+                         QString::fromStdString(field.table));
+            m_form->setValue(field.column, m_desk.shop.store.readValue(sql));
+        }
+        const std::string name = field.column.substr(isBegin(field) ? 6 : 4);
+        const auto takeOver = [this, name] {
+            m_form->setValue("xend" + name, m_form->value("xbegin" + name));
+        };
+        const auto onRightClick = [&](QWidget *widget) {
+            if (!widget) return;
+            widget->setContextMenuPolicy(Qt::CustomContextMenu);
+            connect(widget, &QWidget::customContextMenuRequested, this, takeOver);
+        };
+        if (isEnd(field)) onRightClick(m_form->editor(field.column));
+        onRightClick(findChild<QLabel *>(QString::fromStdString(field.column) + "_caption"));
     }
-}
-
-/// A right click on the end of a range takes over its beginning.
-bool ReportWindow::eventFilter(QObject *watched, QEvent *event) {
-    if (event->type() != QEvent::ContextMenu) return QDialog::eventFilter(watched, event);
-    const std::string end = watched->objectName().toStdString();
-    const auto field = std::ranges::find(m_spec.fields, end, &FormField::column);
-    if (field == m_spec.fields.begin() || field == m_spec.fields.end()) return false;
-    m_form->setValue(end, m_form->value(std::prev(field)->column));
-    return true;
 }
 
 Row ReportWindow::chosen() const {

@@ -29,11 +29,8 @@ public:
     ReportWindow(const Desk &desk, const ReportSpec &spec);
     Form &form() { return *m_form; }
 
-protected:
-    bool eventFilter(QObject *watched, QEvent *event) override;
-
 private:
-    void fillRanges();
+    void prepareRanges();
     Row chosen() const;
     QString criteria() const;
     void put(const ReportOrder &order);

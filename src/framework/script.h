@@ -1,15 +1,21 @@
 #pragma once
+#include "store/row.h"
 #include <QJSValue>
 #include <chrono>
 #include <stdexcept>
 
 class QJSEngine;
+class Settings;
+struct Shop;
 
 /// What is wrong with a script of the installation, with its file and line.
 class ScriptError : public std::runtime_error {
 public:
-    explicit ScriptError(const QString &text) : std::runtime_error(text.toStdString()) {}
+    explicit ScriptError(const QString &text, int line = 0)
+        : std::runtime_error(text.toStdString())
+        , line(line) {}
     QString text() const { return QString::fromUtf8(what()); }
+    int line; ///< from 1; 0 where there is none
 };
 
 /// Runs JavaScript and gives its last value. A script knows only what the caller puts into the engine: no
@@ -18,3 +24,17 @@ QJSValue runScript(QJSEngine &engine, const QString &text, const QString &file,
                    std::chrono::milliseconds limit = std::chrono::seconds(5));
 /// Reads the script to its end without running it. Throws ScriptError.
 void checkScript(const QString &text, const QString &file);
+
+/// The file prg/NAME.js of the installation, in any letter case; empty when there is none.
+QString findScript(const Shop &shop, const QString &name);
+/// As messages name it: without the way to the installation.
+QString shownPath(const Shop &shop, const QString &file);
+/// Throws std::runtime_error.
+QString readScript(const QString &file);
+
+/// Lets scripts read the settings strings: getmark(position, length), get2mark(position, length) and
+/// getNmark(string, position, length). Passwords read as blanks.
+void addSettings(QJSEngine &engine, const Settings &settings);
+/// An object with a property for each field; numbers become numbers, dates texts.
+QJSValue toScript(QJSEngine &engine, const Row &row);
+QJSValue toScript(QJSEngine &engine, const Rows &rows);

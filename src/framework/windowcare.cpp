@@ -1,6 +1,8 @@
 #include "framework/windowcare.h"
+#include "framework/editmenu.h"
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -30,6 +32,9 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
         if (QWidget *below = behind(object)) below->activateWindow();
         return false;
     case QEvent::KeyPress: return object->isWidgetType() && endsScan(static_cast<QKeyEvent *>(event));
+    case QEvent::ContextMenu:
+        return object->isWidgetType() &&
+               showEditMenu(static_cast<QWidget *>(object), static_cast<QContextMenuEvent *>(event));
     default: return false;
     }
 }

@@ -1,7 +1,7 @@
 #include "home/menu.h"
 #include "base/text.h"
-#include "core/changelog.h"
 #include "framework/desk.h"
+#include "framework/finishwindow.h"
 #include "framework/key.h"
 #include "framework/theme.h"
 #include <QDialog>
@@ -211,8 +211,7 @@ private:
 void addMenu(WindowTable &windows) {
     windows.add("funps", [](const Desk &desk, const Values &) -> std::optional<Value> {
         Menu menu(desk);
-        desk.shop.log.insert(menu.windowTitle(), text("進入處理", "Enter ther form"), menu.objectName(), "");
-        if (desk.parent) menu.resize(desk.parent->window()->size());
+        finishWindow(desk, menu, WindowSize::Full);
         return menu.exec() == QDialog::Accepted ? std::optional<Value>(menu.instead) : std::nullopt;
     });
 }

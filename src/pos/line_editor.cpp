@@ -1,6 +1,7 @@
 #include "pos/line_editor.h"
 #include "core/format.h"
 #include "framework/dialog.h"
+#include "framework/finishwindow.h"
 #include "framework/form.h"
 #include "framework/numberpad.h"
 #include "framework/theme.h"
@@ -59,6 +60,7 @@ void editLine(const Desk &desk, Sale &sale, int at) {
         }
     });
     column->addWidget(buttons);
+    finishWindow(desk, dialog);
     form->focusFirst();
     static_cast<QLineEdit *>(form->editor("tradeqty"))->selectAll();
     dialog.exec();

@@ -3,6 +3,7 @@
 #include "core/format.h"
 #include "core/shop.h"
 #include "framework/layout_file.h"
+#include "pos/papers_script.h"
 #include "trade/servicecharge.h"
 #include <algorithm>
 
@@ -158,7 +159,7 @@ void fillPages(Rows &lines) {
 }
 
 /// One receipt printer with all its copies.
-void printOn(Shop &shop, int number, const Rows &lines, Row values, const ReceiptScript &script) {
+void printOn(Shop &shop, int number, const Rows &lines, Row values) {
     const Settings &settings = shop.settings;
     const ReceiptPrinter &printer = printers[number - 1];
     const int copies = settings.number(printer.copies), port = settings.number(printer.port);
@@ -174,9 +175,8 @@ void printOn(Shop &shop, int number, const Rows &lines, Row values, const Receip
             printLayout(shop, settings.text(printer.name), title, layout, lines, values);
             continue;
         }
-        if (!script) throw DeviceError("連接埠上的結帳單印表機需要自訂的列印程式,目前無法使用");
         shop.messages.msgbox(QString("C列印結帳單%1中....").arg(number));
-        script(QString("rptset%1").arg(number), *shop.devices.openPort(port, {}), lines, values);
+        printWithScript(shop, number, *shop.devices.openPort(port, {}), lines, values);
     }
 }
 }
@@ -217,7 +217,7 @@ Rows itemLabels(const SalePaper &paper) {
     return labels;
 }
 
-PrintResult printReceipts(Shop &shop, const SalePaper &paper, const ReceiptScript &script) {
+PrintResult printReceipts(Shop &shop, const SalePaper &paper) {
     const Settings &settings = shop.settings;
     const Sums sums(settings, paper);
     const Row values = receiptValues(shop, paper, sums);
@@ -244,7 +244,7 @@ PrintResult printReceipts(Shop &shop, const SalePaper &paper, const ReceiptScrip
     } else {
         for (int number = 1; number <= int(std::size(printers)); ++number)
             if (settings.on(printers[number - 1].enabled))
-                print(QString("結帳單%1").arg(number), [&] { printOn(shop, number, lines, values, script); });
+                print(QString("結帳單%1").arg(number), [&] { printOn(shop, number, lines, values); });
         const Rows labels = settings.on(Setting::label_printer_enabled) ? itemLabels(paper) : Rows();
         if (!labels.empty())
             print("商品標籤", [&] {

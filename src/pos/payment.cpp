@@ -6,6 +6,7 @@
 #include "framework/hotkey.h"
 #include "framework/numberpad.h"
 #include "framework/theme.h"
+#include "framework/windowscript.h"
 #include "trade/newsale.h"
 #include <QButtonGroup>
 #include <QGridLayout>
@@ -57,6 +58,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     row->addLayout(right, 1);
     resize(px(940), px(700));
     count();
+    runWindowScript(desk.shop, *this);
     for (const auto &[tender, field] : m_fields)
         if (tender == Tender::Cash && field->isEnabled()) {
             field->setFocus();

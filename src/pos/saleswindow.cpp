@@ -1,5 +1,6 @@
 #include "pos/saleswindow.h"
 #include "core/format.h"
+#include "framework/finishwindow.h"
 #include "framework/hotkey.h"
 #include "framework/text.h"
 #include "framework/theme.h"
@@ -49,6 +50,7 @@ SalesWindow::SalesWindow(const Desk &desk)
             [this] { m_clock->setText(m_desk.shop.clock.now().toString("HH:mm:ss")); });
     clock->start(1000);
     nextSale();
+    finishWindow(m_desk, *this, WindowSize::Full);
 }
 
 QWidget *SalesWindow::makeSalePart() {
@@ -294,7 +296,6 @@ void SalesWindow::reject() {}
 void addSalesWindows(WindowTable &windows) {
     windows.add("output4", [](const Desk &desk, const Values &) -> std::optional<Value> {
         SalesWindow window(desk);
-        window.resize(desk.parent ? desk.parent->window()->size() : QSize(1024, 768));
         window.exec();
         return std::nullopt;
     });

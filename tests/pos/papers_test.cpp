@@ -173,18 +173,18 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     settings.set(Setting::label_printer_enabled, true);
     settings.set(Setting::label_printer_name, "file:" + paperFolder);
 
-    const PrintResult result = printReceipts(
-        shop, paper(), [](const QString &name, BytePort &port, const Rows &lines, const Row &values) {
-            port.write(QString("%1 %2 %3/%4;")
-                           .arg(name)
-                           .arg(lines.size())
-                           .arg(values["ncount"].text(), values["ncopynum"].text())
-                           .toLatin1());
-        });
+    QDir(shop.folder).mkpath("prg");
+    QFile script(shop.folder.filePath("prg/RptSet2.js"));
+    ASSERT_TRUE(script.open(QFile::WriteOnly));
+    script.write("port.write([27, 200]);\n"
+                 "port.write(`${lines[1].goodname} ${values.ncount}/${values.ncopynum};`);");
+    script.close();
+    const PrintResult result = printReceipts(shop, paper());
     EXPECT_EQ(result.state, PrintResult::Failed);
     EXPECT_EQ(result.problem.count(u'\n'), 0) << result.problem.toStdString();
     EXPECT_TRUE(result.problem.startsWith("結帳單1"));
-    EXPECT_EQ(shop.devices.takeSent(2), "rptset2 2 1/2;rptset2 2 2/2;");
+    const QByteArray line = "\x1b\xc8" + big5::encode(u"芋頭酥（六入禮盒） ");
+    EXPECT_EQ(shop.devices.takeSent(2), line + "1/2;" + line + "2/2;");
     EXPECT_EQ(QDir(paperFolder).entryList({"*.pdf"}).join(u' ').toStdString(),
               "商品標籤.pdf 結帳單 A00001-2.pdf 結帳單 A00001.pdf");
     settings.set(Setting::prt_slip_format, true);
@@ -207,13 +207,12 @@ TEST_F(PapersTest, onlyAnOpenSaleShowsAServiceChargeStillToCome) {
     settings.set(Setting::prt_receipt1_enabled, true);
     settings.set(Setting::prt_receipt1_port, 1);
     settings.set(Setting::prt_receipt1_copies, 1);
-    QString total;
-    const ReceiptScript script = [&](const QString &, BytePort &, const Rows &lines, const Row &values) {
-        total = QString("%1 lines, %2").arg(lines.size()).arg(values["ntamount"].text());
+    const auto total = [&](const SalePaper &paper) {
+        EXPECT_TRUE(printReceipts(shop, paper).ok());
+        const QString receipt = big5::decode(shop.devices.takeSent(1));
+        return receipt.section("總計", 1).section("\r\n", 0, 0).trimmed().toStdString();
     };
     const SalePaper stored = paper();
-    printReceipts(shop, stored, script);
-    EXPECT_EQ(total.toStdString(), "1 lines, 1500");
-    printReceipts(shop, SalePaper::of(shop, stored.sale, stored.lines), script);
-    EXPECT_EQ(total.toStdString(), "2 lines, 1650");
+    EXPECT_EQ(total(stored), "1,500");
+    EXPECT_EQ(total(SalePaper::of(shop, stored.sale, stored.lines)), "1,650");
 }

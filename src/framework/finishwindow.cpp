@@ -1,0 +1,15 @@
+#include "framework/finishwindow.h"
+#include "base/text.h"
+#include "core/changelog.h"
+#include "framework/desk.h"
+#include "framework/windowscript.h"
+#include <QWidget>
+
+void finishWindow(const Desk &desk, QWidget &window, WindowSize size) {
+    runWindowScript(desk.shop, window);
+    desk.shop.log.insert(window.windowTitle(), text("進入處理", "Enter ther form"), "Form1", {});
+    if (size == WindowSize::Own) return;
+    const QWidget *first = &window;
+    while (first->parentWidget()) first = first->parentWidget();
+    window.resize(first == &window ? QSize(1024, 768) : first->size());
+}

@@ -1,0 +1,123 @@
+#include "framework/windowscript.h"
+#include "base/text.h"
+#include "core/shop.h"
+#include "framework/script.h"
+#include <QComboBox>
+#include <QJSEngine>
+#include <QLabel>
+#include <QMetaProperty>
+
+namespace {
+/// What a script may touch of one control. Nothing else of the widget is within its reach.
+/// A script shows and enables only what it has hidden or disabled itself: the rest may be a matter of rights.
+class ScriptControl : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QString caption READ caption WRITE setCaption)
+    Q_PROPERTY(QVariant value READ value WRITE setValue)
+    Q_PROPERTY(bool visible READ visible WRITE setVisible)
+    Q_PROPERTY(bool enabled READ enabled WRITE setEnabled)
+
+public:
+    ScriptControl(QWidget *widget, QObject *parent)
+        : QObject(parent)
+        , widget(widget)
+        , m_label(widget->window()->findChild<QLabel *>(widget->objectName() + "_caption"))
+        , m_caption(caption())
+        , m_value(value())
+        , m_visible(visible())
+        , m_enabled(enabled()) {}
+
+    QString caption() const { return captioned()->property("text").toString(); }
+    void setCaption(const QString &text) { captioned()->setProperty("text", text); }
+    QVariant value() const { return widget->property(valueName()); }
+    void setValue(const QVariant &value) { widget->setProperty(valueName(), value); }
+    bool visible() const { return !whole()->isHidden(); }
+    void setVisible(bool on) { whole()->setVisible(on && m_visible); }
+    bool enabled() const { return widget->isEnabledTo(widget->parentWidget()); }
+    void setEnabled(bool on) { widget->setEnabled(on && m_enabled); }
+
+    void restore() {
+        setCaption(m_caption);
+        setValue(m_value);
+        setVisible(m_visible);
+        setEnabled(m_enabled);
+    }
+    QWidget *const widget;
+
+private:
+    QWidget *captioned() const { return m_label ? m_label : widget; }
+    /// With its caption and buttons.
+    QWidget *whole() const { return m_label ? m_label->parentWidget() : widget; }
+    const char *valueName() const {
+        const QMetaProperty value = widget->metaObject()->userProperty();
+        return value.isValid() ? value.name() : "text";
+    }
+
+    QLabel *m_label;
+    QString m_caption;
+    QVariant m_value;
+    bool m_visible, m_enabled;
+};
+
+/// Behind ooKey: finds the controls.
+class ScriptWindow : public QObject {
+    Q_OBJECT
+public:
+    explicit ScriptWindow(QWidget &window) : m_window(window) {}
+
+    Q_INVOKABLE QObject *control(const QString &name) {
+        for (ScriptControl *known : m_known)
+            if (!known->widget->objectName().compare(name, Qt::CaseInsensitive)) return known;
+        for (QWidget *widget : m_window.findChildren<QWidget *>())
+            if (!widget->objectName().compare(name, Qt::CaseInsensitive))
+                return m_known.emplace_back(new ScriptControl(widget, this));
+        return nullptr;
+    }
+    void restore() {
+        for (ScriptControl *control : m_known) control->restore();
+    }
+
+private:
+    QWidget &m_window;
+    std::vector<ScriptControl *> m_known;
+};
+
+constexpr const char *makeKey = R"((window) => new Proxy({}, {
+    get(target, name) {
+        const control = typeof name == 'string' ? window.control(name) : undefined;
+        if (control === null) throw new ReferenceError('no control named ' + name);
+        return control;
+    },
+    set(target, name) { throw new TypeError(name + ' is a control: change its caption, value, visible or enabled'); }
+}))";
+
+void run(ScriptWindow &controls, const Shop &shop, const QString &script, const QString &file) {
+    QJSEngine engine;
+    addSettings(engine, shop.settings);
+    QJSEngine::setObjectOwnership(&controls, QJSEngine::CppOwnership);
+    engine.globalObject().setProperty("ooKey", engine.evaluate(makeKey).call({engine.newQObject(&controls)}));
+    runScript(engine, script, file);
+}
+}
+
+void runWindowScript(Shop &shop, QWidget &window) {
+    const QString file = findScript(shop, "Scr_" + window.objectName());
+    if (file.isEmpty()) return;
+    try {
+        ScriptWindow controls(window);
+        run(controls, shop, readScript(file), file);
+    } catch (const std::exception &error) {
+        shop.messages.msgbox(text("W調整程式%1有誤,請修正", "WAdjustment program %1 errors,please modify")
+                                 .arg(shownPath(shop, file)) +
+                             '\n' + QString::fromUtf8(error.what()));
+    }
+}
+
+QPixmap previewScript(const Shop &shop, QWidget &window, const QString &script, const QString &file) {
+    ScriptWindow controls(window);
+    const auto restore = qScopeGuard([&] { controls.restore(); });
+    run(controls, shop, script, file);
+    return window.grab();
+}
+
+#include "windowscript.moc"
