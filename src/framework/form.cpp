@@ -173,8 +173,14 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
     switch (event->type()) {
     case QEvent::FocusIn:
         emit entered(watched->objectName());
+        // Typing replaces an empty value. A scanner may have typed already when the click is through.
         if (line && open(*entry) && valueOf(*entry).isBlank())
-            QMetaObject::invokeMethod(line, &QLineEdit::selectAll, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(
+                line,
+                [line] {
+                    if (!line->isModified()) line->selectAll();
+                },
+                Qt::QueuedConnection);
         break;
     case QEvent::FocusOut: {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
@@ -192,12 +198,19 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
         if (key == Qt::Key_F2 && entry->button && open(*entry)) return lookUp(*entry), true;
         if (key == Qt::Key_F2 && entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
         if ((key == Qt::Key_Return || key == Qt::Key_Enter) && !qobject_cast<QPlainTextEdit *>(watched))
-            return focusNextPrevChild(true), true;
+            return goOn(*entry);
         break;
     }
     default: break;
     }
     return QWidget::eventFilter(watched, event);
+}
+
+/// Enter goes to the next field. Behind the last one it belongs to the dialog's main button.
+bool Form::goOn(const Entry &entry) {
+    for (const Entry *next = &entry + 1; next != m_entries.data() + m_entries.size(); ++next)
+        if (open(*next) && next->cell->isVisible()) return next->editor->setFocus(Qt::TabFocusReason), true;
+    return false;
 }
 
 Form::Entry *Form::entryOf(const QObject *editor) {

@@ -72,6 +72,7 @@ private:
     void put(Entry &entry, const Value &value);
     QString problemOf(const Entry &entry) const; ///< empty when all is well
     void leave(Entry &entry);
+    bool goOn(const Entry &entry);
     bool refuse(Entry &entry, const QString &problem);
     void lookUp(Entry &entry);
     void addPhrase(Entry &entry);

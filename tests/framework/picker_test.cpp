@@ -68,3 +68,11 @@ TEST(Query, FindsByPartsAndMindsTheCase) {
         EXPECT_EQ(findMatches(shop.store, spec, criteria).size(), c.hits) << c.name << c.category;
     }
 }
+
+TEST_F(PickerTest, EnterInTheLastFieldOfAQueryMeansOk) {
+    inDialog([](QWidget &dialog) {
+        type(dialog, "B2");
+        press(dialog, Qt::Key_Return);
+    });
+    EXPECT_EQ(desk.open("stocksfmt").value_or(Value("-")).text(), "B2");
+}
