@@ -10,11 +10,10 @@ struct Weight {
 
 /// Where an entry comes from decides what it may be.
 struct EntryRules {
-    bool allCodes = true; ///< also parts of a barcode, serial numbers and the maker's code
-    bool joinsWithSerials =
-        false;           ///< joins a line of the same goods also in shops that sell by serial numbers
-    bool isTile = false; ///< weighs, keeps the cost and opens the line change as set for tiles
-    std::optional<Decimal> price; ///< typed by the cashier; such a line stands alone
+    bool allCodes = true;          ///< also parts of a barcode, serial numbers and the maker's code
+    bool joinsWithSerials = false; ///< joins lines also in shops that sell by serial numbers
+    bool isTile = false;           ///< weighs, keeps the cost and opens the line change as set for tiles
+    std::optional<Decimal> price;  ///< typed by the cashier; such a line stands alone
 
     /// Typed or scanned into the input line.
     static EntryRules typed() { return {}; }
