@@ -1,13 +1,51 @@
 #include "store/store.h"
 #include "base/big5.h"
+#include "base/text.h"
 #include "store/functions.h"
 #include <QRandomGenerator>
 #include <QThread>
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <sqlite3.h>
 
-StoreError::StoreError(int code, const QString &text) : std::runtime_error(text.toStdString()), code(code) {}
+namespace {
+QString explained(int code, const QString &reason) {
+    const QString words = [&]() -> QString {
+        switch (code & 0xFF) {
+        case SQLITE_FULL: return text("磁碟空間已滿,請先清出空間", "The disk is full, please make room");
+        case SQLITE_CANTOPEN:
+        case SQLITE_READONLY:
+            return text("資料無法寫入,請檢查資料夾權限",
+                        "The data can't be written, please check the folder's permissions");
+        case SQLITE_IOERR:
+            return text("磁碟讀寫失敗,請檢查磁碟", "Reading or writing failed, please check the disk");
+        case SQLITE_CORRUPT:
+        case SQLITE_NOTADB:
+            return text("資料檔已損壞,請由備份還原", "The data are damaged, please restore a backup");
+        default: return {};
+        }
+    }();
+    return words.isEmpty() ? reason : words + '\n' + reason;
+}
+
+StoreError lastError(sqlite3 *db, const QString &where) {
+    int code = sqlite3_extended_errcode(db);
+    // A quota or the largest size of a file is a full disk to its user.
+    int cause = 0;
+    sqlite3_file_control(db, "main", SQLITE_FCNTL_LAST_ERRNO, &cause);
+    bool full = cause == EFBIG;
+#ifdef EDQUOT
+    full = full || cause == EDQUOT;
+#endif
+    if (code == SQLITE_IOERR_WRITE && full) code = SQLITE_FULL;
+    return StoreError(code, QString::fromUtf8(sqlite3_errmsg(db)) + ": " + where);
+}
+}
+
+StoreError::StoreError(int code, const QString &text)
+    : std::runtime_error(explained(code, text).toStdString())
+    , code(code) {}
 bool StoreError::duplicate() const { return code == SQLITE_CONSTRAINT_UNIQUE; }
 bool StoreError::diskFull() const { return (code & 0xFF) == SQLITE_FULL; }
 bool StoreError::damaged() const { return (code & 0xFF) == SQLITE_CORRUPT || (code & 0xFF) == SQLITE_NOTADB; }
@@ -147,11 +185,13 @@ int versionOf(std::span<const schema::Table> tables) {
 }
 
 Store::Store(const QString &file, std::span<const schema::Table> tables) : m_file(file), m_tables(tables) {
-    if (int code =
-            sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr)) {
-        const QString reason = QString::fromUtf8(sqlite3_errmsg(m_db));
+    const int opened =
+        sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
+    // A file without write access opens too, for reading: the first sale would find out.
+    if (opened != SQLITE_OK || sqlite3_db_readonly(m_db, "main")) {
+        const StoreError error(opened ? opened : SQLITE_READONLY, file);
         sqlite3_close(m_db);
-        throw StoreError(code, reason);
+        throw error;
     }
     sqlite3_extended_result_codes(m_db, 1);
     sqlite3_busy_handler(m_db, nap, nullptr);
@@ -213,9 +253,9 @@ Store::Statement &Store::prepare(const QString &sql) {
     auto statement = std::make_unique<Statement>();
     const QByteArray text = sql.toUtf8();
     const char *rest = nullptr;
-    if (int code = sqlite3_prepare_v3(m_db, text, int(text.size()), SQLITE_PREPARE_PERSISTENT,
-                                      &statement->handle, &rest))
-        throw StoreError(code, QString::fromUtf8(sqlite3_errmsg(m_db)) + ": " + sql);
+    if (sqlite3_prepare_v3(m_db, text, int(text.size()), SQLITE_PREPARE_PERSISTENT, &statement->handle,
+                           &rest))
+        throw lastError(m_db, sql);
     if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
         throw StoreError(SQLITE_MISUSE, "one statement at a time: " + sql);
     statement->describe();
@@ -236,7 +276,7 @@ void Store::readEach(const QString &sql, const Values &values, const std::functi
     if (sqlite3_column_count(statement.handle) != int(statement.kinds.size())) statement.describe();
     for (; code == SQLITE_ROW; code = sqlite3_step(statement.handle))
         if (!each(statement.row())) return;
-    if (code != SQLITE_DONE) throw StoreError(code, QString::fromUtf8(sqlite3_errmsg(m_db)) + ": " + sql);
+    if (code != SQLITE_DONE) throw lastError(m_db, sql);
 }
 
 Rows Store::read(const QString &sql, const Values &values) {
@@ -348,8 +388,7 @@ qint64 Store::insert(const schema::Table &table, const Row &row) {
         const int at = row.find(field.name);
         bindOne(statement.handle, ++place, at < 0 ? fitted(field, {}) : fitted(field, row.at(at)));
     }
-    if (int code = sqlite3_step(statement.handle); code != SQLITE_DONE)
-        throw StoreError(code, QString::fromUtf8(sqlite3_errmsg(m_db)) + ": " + table.name);
+    if (sqlite3_step(statement.handle) != SQLITE_DONE) throw lastError(m_db, table.name);
     return sqlite3_last_insert_rowid(m_db);
 }
 

@@ -9,7 +9,7 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-/// What the database refused, in words for the log. The tests let a window say what to do.
+/// What the database refused. what() begins with words for the user where they can do something about it.
 class StoreError : public std::runtime_error {
 public:
     StoreError(int code, const QString &text);

@@ -78,7 +78,7 @@ std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWan
     try {
         peekNumber(shop.store, shop.settings, Document::Sale, day);
     } catch (const SeriesFull &full) {
-        return "S " + QString::fromUtf8(full.what());
+        return full.text();
     }
     return {};
 }
