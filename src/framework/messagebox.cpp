@@ -141,8 +141,8 @@ MessageBoxes::~MessageBoxes() { delete m_status; }
 Answer MessageBoxes::msgbox(const QString &message) {
     const QChar letter = message.isEmpty() ? QChar() : message[0].toUpper();
     const QString shown = message.mid(1).trimmed();
+    delete m_status;
     if (letter == 'C' || letter == 'D') {
-        delete m_status;
         m_status = new StatusLine(shown, windowInUse());
         if (letter == 'D') m_status->waitForKey();
         return Answer::None;

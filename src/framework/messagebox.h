@@ -10,7 +10,5 @@ public:
 
 private:
     class StatusLine;
-    void showStatus(const QString &text);
-    void waitForKey();
     QPointer<StatusLine> m_status;
 };
