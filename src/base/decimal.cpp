@@ -32,6 +32,12 @@ std::optional<Decimal> Decimal::parse(QStringView text) {
     return fromUnits(negative ? -units : units);
 }
 
+Decimal Decimal::leading(QStringView text) {
+    for (; !text.isEmpty(); text.chop(1))
+        if (const auto number = parse(text)) return *number;
+    return {};
+}
+
 Decimal Decimal::ratio(Decimal a, Decimal b, Decimal c, int decimals) {
     if (c.units == 0) return {};
     qint64 step = 1;

@@ -20,6 +20,8 @@ public:
     static std::optional<Decimal> parse(QStringView text);
     /// The number, or 0 where the text is none.
     static Decimal from(QStringView text) { return parse(text).value_or(Decimal()); }
+    /// The number that the text begins with, or 0: "12.5kg" gives 12.5.
+    static Decimal leading(QStringView text);
 
     constexpr qint64 inUnits() const { return units; }
     /// The whole part, cut.

@@ -136,6 +136,28 @@ void FieldEditor::put(QWidget *editor, const Value &value) const {
     }
 }
 
+bool FieldEditor::type(QWidget *editor, const QString &text) const {
+    if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
+        memo->selectAll();
+        memo->insertPlainText(text);
+        return true;
+    }
+    auto *line = static_cast<QLineEdit *>(editor);
+    QString entry = text;
+    if (m_field.kind == FormField::Number) entry = this->text(Decimal::leading(text));
+    if (m_field.kind == FormField::Date)
+        entry = this->text(dateFrom(m_shop.settings, text).value_or(QDate()));
+    const auto fits = [&] {
+        int at = 0;
+        return !line->validator() || line->validator()->validate(entry, at) != QValidator::Invalid;
+    };
+    if (m_field.kind == FormField::Number && !fits()) return false;
+    while (!fits()) entry.chop(1);
+    line->selectAll();
+    line->insert(entry);
+    return true;
+}
+
 QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
     if (const auto *line = qobject_cast<const QLineEdit *>(editor)) {
         const QString typed = line->text().trimmed();

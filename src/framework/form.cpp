@@ -149,9 +149,7 @@ void Form::watch(Entry &entry) {
             leave(entry);
         });
     } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
-        connect(text, &QPlainTextEdit::textChanged, this, [text, tell] {
-            if (text->hasFocus()) tell();
-        });
+        connect(text, &QPlainTextEdit::textChanged, this, tell);
     } else if (auto *picture = qobject_cast<PictureBox *>(entry.editor)) {
         picture->setEnlarging(!entry.field->picker.isEmpty());
         connect(picture, &PictureBox::enlarge, this, [this, &entry] {
@@ -257,6 +255,18 @@ void Form::setValue(std::string_view column, const Value &value) {
     if (const Entry *entry = entryOf(column)) put(const_cast<Entry &>(*entry), value);
 }
 
+QString Form::typed(std::string_view column) const {
+    const Entry *entry = entryOf(column);
+    if (!entry || (entry->field->kind == FormField::Number && valueOf(*entry).isBlank())) return {};
+    const auto *line = qobject_cast<QLineEdit *>(entry->editor);
+    return line ? line->text() : valueOf(*entry).text();
+}
+
+bool Form::type(std::string_view column, const QString &text) {
+    const Entry *entry = entryOf(column);
+    return !entry || !open(*entry) || entry->type.type(entry->editor, text);
+}
+
 QWidget *Form::editor(std::string_view column) const {
     const Entry *entry = entryOf(column);
     return entry ? entry->editor : nullptr;
@@ -308,13 +318,21 @@ void Form::setState(Editing state) {
 
 void Form::focusFirst() {
     for (const Entry &entry : m_entries)
-        if (open(entry)) return entry.editor->setFocus();
+        if (open(entry)) return enter(entry);
 }
 
 bool Form::focusOn(std::string_view column) {
     const Entry *entry = entryOf(column);
-    if (entry) entry->editor->setFocus();
+    if (entry) enter(*entry);
     return entry;
+}
+
+/// With the caret behind the text, ready to go on typing.
+void Form::enter(const Entry &entry) {
+    const bool there = entry.editor->hasFocus();
+    entry.editor->setFocus();
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->end(false);
+    if (there) emit entered(entry.editor->objectName());
 }
 
 QString Form::problemOf(const Entry &entry) const {

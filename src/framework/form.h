@@ -26,6 +26,10 @@ public:
     void takeInto(Row &record) const;
     Value value(std::string_view column) const;
     void setValue(std::string_view column, const Value &value);
+    /// What stands in an editor for text; empty for the number 0.
+    QString typed(std::string_view column) const;
+    /// Enters a text as if the user had typed it. False when it is a number that the field can't hold.
+    bool type(std::string_view column, const QString &text);
 
     void setState(Editing state);
     Editing state() const { return m_state; }
@@ -43,9 +47,9 @@ public:
     std::vector<std::string> columns() const; ///< of the editors that exist, in their order
 
 signals:
-    void edited(const QString &column); ///< by the user, at every change
-    void entered(const QString &column);
-    void left(const QString &column); ///< with a value that passed its check, changed since it was entered
+    void edited(const QString &column);  ///< by the user, at every change
+    void entered(const QString &column); ///< its editor has the focus
+    void left(const QString &column);    ///< with a value that passed its check, changed since it was entered
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -79,6 +83,7 @@ private:
     void ask(Entry &entry, const QString &window, const Values &arguments, bool appends, bool keeps);
     void showName(Entry &entry);
     bool open(const Entry &entry) const;
+    void enter(const Entry &entry);
 
     Desk m_desk;
     std::vector<FormField> m_fields;

@@ -36,6 +36,12 @@ void Key::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     QRect room = paintGround(painter, m_look == Digit || m_look == Second);
     const bool large = m_look == Main || m_look == Second;
+    if (!icon().isNull()) {
+        const int side = std::min({room.width(), room.height(), px(28)});
+        QRect place(0, 0, side, side);
+        place.moveCenter(room.center());
+        return icon().paint(&painter, place);
+    }
     QFont letters = font();
     letters.setPixelSize(px(m_look == Digit ? 24 : large ? 22 : 16));
     letters.setBold(large || isChecked());

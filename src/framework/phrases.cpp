@@ -7,7 +7,8 @@ constexpr const char *shared = "共用片語"; ///< the group that every field o
 
 /// The phrases of a field: those of groups named after it, and the shared ones.
 Rows phrasesFor(const Desk &desk, const Values &arguments) {
-    const QString group = arguments.size() > 1 ? arguments[1].text().trimmed() : QString(shared);
+    const QString its = arguments.size() > 1 ? arguments[1].text().trimmed() : QString();
+    const QString group = its.isEmpty() ? QString(shared) : its;
     return desk.shop.store.read(
         "SELECT * FROM phrase WHERE substr(phmstno, 1, length(?)) = ? OR phmstno IN (?, 'COMMDATA') "
         "ORDER BY phrasename",

@@ -30,8 +30,8 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec) : QDialog(desk.parent),
     column->addWidget(label(spec.title, "title"));
     column->addWidget(m_view, 1);
     auto *buttons = new ButtonRow;
-    buttons->add("上頁", "Page up", [this] { scroll(-1); });
-    buttons->add("下頁", "Page down", [this] { scroll(1); });
+    buttons->add("上頁", "Page up", [this] { scrollPages(m_view, -1); });
+    buttons->add("下頁", "Page down", [this] { scrollPages(m_view, 1); });
     buttons->add("最前", "First", [this] { m_view->selectRow(0); });
     buttons->add("最後", "Last", [this] {
         m_list->complete();
@@ -47,12 +47,6 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec) : QDialog(desk.parent),
         width += each.characters * fontMetrics().horizontalAdvance(u'0') + px(14);
     resize(std::clamp(width, px(520), px(980)), px(620));
     finishWindow(desk, *this);
-}
-
-void Picker::scroll(int pages) {
-    const int visible = std::max(1, m_view->viewport()->height() / std::max(1, m_view->rowHeight(0)) - 1);
-    m_view->selectRow(
-        std::clamp(m_view->currentIndex().row() + pages * visible, 0, std::max(0, m_list->size() - 1)));
 }
 
 std::optional<Row> Picker::choose() {

@@ -33,7 +33,6 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    void scroll(int pages);
     const PickerSpec m_spec;
     RowList *m_list;
     QTableView *m_view;

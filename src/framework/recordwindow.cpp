@@ -25,8 +25,14 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
     grid->setSpacing(px(10));
     m_commands = new CommandBar(shop());
     grid->addWidget(m_commands, 0, 0, 1, 2);
-    grid->addWidget(makeSide(), 1, 0);
+    m_side = makeSide();
+    grid->addWidget(m_side, 1, 0);
     grid->addWidget(makeMain(), 1, 1);
+    if (m_spec.keypad) {
+        m_keypad = new Keypad(m_desk, *m_form, *m_spec.keypad);
+        m_keypad->setFixedWidth(m_navigator->sizeHint().width());
+        grid->addWidget(m_keypad, 1, 0);
+    }
     grid->setColumnStretch(1, 1);
     grid->setRowStretch(1, 1);
 
@@ -128,8 +134,11 @@ void RecordWindow::setState(Editing state) {
     m_form->setState(state);
     if (m_lines) m_lines->setState(state);
     m_commands->setEditing(editing);
-    m_navigator->setEnabled(!editing);
-    m_view->setEnabled(!editing);
+    m_side->setEnabled(!editing);
+    if (m_keypad) {
+        m_side->setVisible(!editing);
+        m_keypad->setVisible(editing);
+    }
     for (const auto &[button, when] : m_buttons)
         button->setEnabled(when == RecordButton::Always || (when == RecordButton::Editing) == editing);
     m_state->setText(state == Editing::Adding     ? text("新增中", "Adding")
@@ -165,9 +174,7 @@ void RecordWindow::showPlace() {
 
 void RecordWindow::scroll(int pages) {
     m_view->setFocus();
-    const int visible = std::max(1, m_view->viewport()->height() / std::max(1, m_view->rowHeight(0)) - 1);
-    const int to = m_view->currentIndex().row() + pages * visible;
-    m_view->selectRow(std::clamp(to, 0, std::max(0, m_list->size() - 1)));
+    scrollPages(m_view, pages);
 }
 
 bool RecordWindow::goTo(const Value &key) {
@@ -216,11 +223,11 @@ void RecordWindow::press(const QString &button) {
 }
 
 void RecordWindow::add() {
-    setState(Editing::Adding);
     Row record = shop().store.blank(m_spec.table);
     if (m_spec.fresh) m_spec.fresh(*this, record);
     setDraft(record);
     if (m_lines) m_lines->setLines({});
+    setState(Editing::Adding);
 }
 
 void RecordWindow::edit() {
@@ -311,8 +318,8 @@ void RecordWindow::meetOtherStation(const Row &typed) {
         for (int i = 0; i < typed.size(); ++i)
             if (typed.at(i) == m_record.at(i)) merged.set(i, now.at(i));
     m_record = now;
-    if (!now) setState(Editing::Adding);
     setDraft(merged);
+    if (!now) setState(Editing::Adding);
 }
 
 void RecordWindow::erase() {

@@ -1,6 +1,7 @@
 #pragma once
 #include "framework/commandbar.h"
 #include "framework/form.h"
+#include "framework/keypad.h"
 #include "framework/linegrid.h"
 #include "framework/rowlist.h"
 #include <QDialog>
@@ -35,7 +36,8 @@ struct RecordSpec {
     QString print;                ///< window of the print button
     QString keyMissing;           ///< message when a record without a key is saved
     std::optional<LinesSpec> lines = {};
-    std::string start = {};       ///< field that editing begins with and F7 goes to; empty: the first
+    std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
+    std::string start = {}; ///< field that editing begins with and F7 goes to; empty: the first
     std::vector<RecordButton> buttons = {};
 
     // Hooks. A Refusal that they throw is told to the user, and what was typed stays.
@@ -101,11 +103,13 @@ private:
     Desk m_desk;
     const RecordSpec m_spec;
     CommandBar *m_commands;
+    QWidget *m_side; ///< the list and what moves in it
     Navigator *m_navigator;
     RowList *m_list;
     QTableView *m_view;
     Form *m_form;
     LineGrid *m_lines = nullptr;
+    Keypad *m_keypad = nullptr;
     QLabel *m_state, *m_place;
     std::vector<std::pair<QToolButton *, RecordButton::When>> m_buttons;
     Row m_record, m_draft;

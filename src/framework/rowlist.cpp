@@ -179,3 +179,9 @@ QTableView *makeListView(RowList *list) {
     QScroller::grabGesture(view->viewport(), QScroller::TouchGesture);
     return view;
 }
+
+void scrollPages(QTableView *view, int pages) {
+    const int visible = std::max(1, view->viewport()->height() / std::max(1, view->rowHeight(0)) - 1);
+    const int last = std::max(0, view->model()->rowCount() - 1);
+    view->selectRow(std::clamp(view->currentIndex().row() + pages * visible, 0, last));
+}

@@ -65,3 +65,5 @@ private:
 
 /// A grid for lists: one row chosen at a time, rows high enough for a finger, scrolled by touch.
 QTableView *makeListView(RowList *list);
+/// Moves the choice by so many screens of rows.
+void scrollPages(QTableView *view, int pages);

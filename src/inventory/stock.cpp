@@ -20,6 +20,7 @@ void addStockWindows(WindowTable &windows) {
                         .query = "stocksfmt",
                         .print = {},
                         .keyMissing = "S庫別代號未輸入",
+                        .keypad = KeypadSpec{},
                     });
     addQueryDialog(windows, {
                                 .name = "stocksfmt",
