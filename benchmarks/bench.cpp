@@ -1,6 +1,9 @@
 #include "bench.h"
+#include "core/accounts.h"
+#include "core/settings.h"
 #include "store/store.h"
 #include <QApplication>
+#include <QDir>
 #include <QElapsedTimer>
 #include <algorithm>
 #include <cstdio>
@@ -42,7 +45,9 @@ void Bench::compare(const char *name, double limit, const std::function<void()> 
 QString Bench::database(int goods, int sales) {
     QString &file = m_databases[{goods, sales}];
     if (!file.isEmpty()) return file;
-    file = m_folder.filePath(QString("%1-%2.db").arg(goods).arg(sales));
+    const QString folder = m_folder.filePath(QString("%1-%2/data").arg(goods).arg(sales));
+    QDir().mkpath(folder);
+    file = folder + "/zaradido.db";
     Store store(file);
     store.read("PRAGMA synchronous=OFF");
     const auto fill = [&](const QString &insert, int count) {
@@ -55,12 +60,20 @@ QString Bench::database(int goods, int sales) {
                  "SELECT printf('G%06d', i), '商品' || i, printf('471%010d', i), 100000*(i%1000) FROM n",
                  goods);
         if (sales > 0)
-            fill("INSERT INTO outp (tradeno, tradedate, ctmno, tamount) "
-                 "SELECT printf('S%07d', i), date('2024-01-01', (i/2000) || ' days'), 'C001', 100000*(i%1000) "
-                 "FROM n",
-                 sales);
+            fill(
+                "INSERT INTO outp (tradeno, tradedate, ctmno, tamount) "
+                "SELECT printf('S%07d', i), date('2024-01-01', (i/2000) || ' days'), 'C001', 100000*(i%1000) "
+                "FROM n",
+                sales);
     });
     return file;
+}
+
+QString Bench::installation(int goods, int sales) {
+    const QString folder = QFileInfo(database(goods, sales)).dir().filePath("..");
+    Settings settings(folder);
+    if (settings.named("firstuser").isEmpty()) createFirstAccount(settings, "001", "0000");
+    return folder;
 }
 
 std::vector<void (*)(Bench &)> &Benchmark::all() {

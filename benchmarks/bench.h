@@ -1,4 +1,5 @@
 #pragma once
+#include "core/messages.h"
 #include <QTemporaryDir>
 #include <functional>
 #include <map>
@@ -14,12 +15,18 @@ public:
     /// A database with this many goods (G000000 and on) and stored sales (S0000000 and on). Made once in a
     /// run.
     QString database(int goods, int sales);
+    /// The same as the folder of an installation with an account.
+    QString installation(int goods, int sales);
 
     int failures = 0;
 
 private:
     QTemporaryDir m_folder;
     std::map<std::pair<int, int>, QString> m_databases;
+};
+
+struct SilentMessages : Messages {
+    Answer msgbox(const QString &) override { return Answer::Ok; }
 };
 
 /// Any file of this folder adds its measurements with a static object of this kind.

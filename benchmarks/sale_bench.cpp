@@ -3,14 +3,10 @@
 #include "trade/add_goods.h"
 
 namespace {
-struct Silent : Messages {
-    Answer msgbox(const QString &) override { return Answer::Ok; }
-};
-
 /// An installation with the goods of this database, and its open sale.
 struct Till {
     QTemporaryDir folder;
-    Silent messages;
+    SilentMessages messages;
     Installation installation;
     Shop &shop = installation.shop;
     std::unique_ptr<Sale> sale;

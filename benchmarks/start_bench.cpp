@@ -1,22 +1,23 @@
 #include "bench.h"
-#include "core/accounts.h"
-#include "core/settings.h"
-#include "store/store.h"
+#include "home/installation.h"
+#include "home/signin.h"
+#include "home/start.h"
+#include "windows.h"
 
 namespace {
-/// What the program does with the stored data until somebody can sign in.
-void start(const QString &file) {
-    const QTemporaryDir folder;
-    const Settings settings(folder.path());
-    Store store(file);
-    needsFirstAccount(store, settings);
-    store.view("possch_bv");
+void start(const QString &folder) {
+    SilentMessages messages;
+    Installation installation(folder, messages);
+    const WindowTable windows = allWindows();
+    const Desk desk{installation.shop, windows};
+    if (!startShop(desk)) std::abort();
+    SignInWindow(desk).grab();
 }
 
 void starting(Bench &bench) {
-    const QString full = bench.database(0, 1000000), empty = bench.database(0, 0);
+    const QString full = bench.installation(0, 1000000), empty = bench.installation(0, 0);
     bench.compare(
-        "The start: with 1,000,000 stored sales / with none", 1.2, [&] { start(full); },
+        "From the start to the sign-in: 1,000,000 stored sales / none", 1.2, [&] { start(full); },
         [&] { start(empty); });
 }
 

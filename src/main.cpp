@@ -35,7 +35,7 @@ public:
         m_messages.msgbox(refusal.text());
         return true;
     } catch (const std::exception &problem) {
-        m_messages.msgbox("W" + problemText(problem));
+        m_messages.msgbox("W" + QString::fromUtf8(problem.what()));
         return true;
     }
 
@@ -68,7 +68,7 @@ int run(Application &app, const QString &folder, Messages &messages) try {
     home.showFullScreen();
     return app.exec();
 } catch (const std::exception &problem) {
-    messages.msgbox("W" + problemText(problem));
+    messages.msgbox("W" + QString::fromUtf8(problem.what()));
     return 1;
 }
 }

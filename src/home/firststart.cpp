@@ -74,7 +74,7 @@ private:
     } catch (const Refusal &refusal) {
         m_shop.messages.msgbox(refusal.text());
     } catch (const std::exception &problem) {
-        m_shop.messages.msgbox("W" + problemText(problem));
+        m_shop.messages.msgbox("W" + QString::fromUtf8(problem.what()));
     }
 
     Shop &m_shop;

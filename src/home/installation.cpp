@@ -39,17 +39,3 @@ Installation::Installation(const QString &folder, Messages &messages)
 }
 
 QString usualFolder() { return qEnvironmentVariable("ZARADIDO_FOLDER", "shop"); }
-
-QString problemText(const std::exception &problem) {
-    const QString reason = QString::fromUtf8(problem.what());
-    const auto *store = dynamic_cast<const StoreError *>(&problem);
-    if (!store) return reason;
-    const QString advice =
-        store->diskFull() ? text("磁碟空間已滿,請先清出空間", "The disk is full, please make room")
-        : store->damaged()
-            ? text("資料檔已損壞,請由備份還原", "The data file is damaged, please restore a backup")
-        : store->notWritable()
-            ? text("資料檔無法寫入,請檢查權限", "The data file can't be written, check its permissions")
-            : text("資料庫無法完成此動作", "The database refused");
-    return advice + '\n' + reason;
-}

@@ -19,7 +19,7 @@ class Installation {
     Devices m_devices;
 
 public:
-    /// Makes the folder and what it lacks. Throws std::runtime_error; problemText() puts it in words.
+    /// Makes the folder and what it lacks. Throws std::runtime_error in words for the user.
     Installation(const QString &folder, Messages &messages);
     Installation(const Installation &) = delete;
 
@@ -28,6 +28,3 @@ public:
 
 /// The shop's folder when the command line names none.
 QString usualFolder();
-
-/// What went wrong and what to do about it, for the user.
-QString problemText(const std::exception &problem);

@@ -28,7 +28,7 @@ int setUp(const QString &folder, const QString &account, bool withSample) try {
     QTextStream(stderr) << refusal.text().mid(1) << Qt::endl;
     return 1;
 } catch (const std::exception &problem) {
-    QTextStream(stderr) << problemText(problem) << Qt::endl;
+    QTextStream(stderr) << QString::fromUtf8(problem.what()) << Qt::endl;
     return 1;
 }
 }

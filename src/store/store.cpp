@@ -48,11 +48,6 @@ StoreError::StoreError(int code, const QString &text)
     , code(code) {}
 bool StoreError::duplicate() const { return code == SQLITE_CONSTRAINT_UNIQUE; }
 bool StoreError::diskFull() const { return (code & 0xFF) == SQLITE_FULL; }
-bool StoreError::damaged() const { return (code & 0xFF) == SQLITE_CORRUPT || (code & 0xFF) == SQLITE_NOTADB; }
-bool StoreError::notWritable() const {
-    return (code & 0xFF) == SQLITE_READONLY || (code & 0xFF) == SQLITE_CANTOPEN ||
-           (code & 0xFF) == SQLITE_PERM;
-}
 
 struct Store::Statement {
     sqlite3_stmt *handle = nullptr;

@@ -16,8 +16,6 @@ public:
     int code; ///< SQLite's extended result code
     bool duplicate() const;
     bool diskFull() const;
-    bool damaged() const;
-    bool notWritable() const;
 };
 
 /// Another station changed or deleted the record after it was read.
