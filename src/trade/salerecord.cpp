@@ -9,7 +9,9 @@ namespace {
 const std::string persons[] = {"1", "2", "3", "4", "5"}; ///< who share a commission
 
 /// A rate that its field can hold, however odd the prices are.
-Decimal percent(Decimal part, Decimal whole) { return qMin(Decimal::ratio(part, 100, whole, 2), Decimal(99999)); }
+Decimal percent(Decimal part, Decimal whole) {
+    return qMin(Decimal::ratio(part, 100, whole, 2), Decimal(99999));
+}
 
 void fillHeader(Shop &shop, Row &header) {
     const QDate day = header["tradedate"].date();
@@ -44,12 +46,13 @@ void fillLine(Shop &shop, const Row &header, SaleLine &line, const SaleRules &ru
 }
 
 /// `net`: what the sale brings without its tax.
-void shareCommission(const Settings &settings, Row &header, std::vector<SaleLine> &lines, const SaleRules &rules,
-                     Decimal net) {
+void shareCommission(const Settings &settings, Row &header, std::vector<SaleLine> &lines,
+                     const SaleRules &rules, Decimal net) {
     if (!settings.on(Setting::staff_comm_enabled)) return;
     if (settings.is(Setting::staff_comm_basis, '0')) {
         for (const std::string &person : persons)
-            header.set("comm" + person, Decimal::ratio(net, header["rate" + person].number(), 100, rules.amountDecimals));
+            header.set("comm" + person,
+                       Decimal::ratio(net, header["rate" + person].number(), 100, rules.amountDecimals));
     } else if (settings.is(Setting::staff_comm_basis, '1')) {
         // A line earns the same for any quantity.
         Decimal all;
@@ -64,7 +67,8 @@ void shareCommission(const Settings &settings, Row &header, std::vector<SaleLine
             all += sum;
         }
         for (const std::string &person : persons)
-            header.set("rate" + person, Decimal::ratio(header["comm" + person].number(), 100, all, rules.amountDecimals));
+            header.set("rate" + person,
+                       Decimal::ratio(header["comm" + person].number(), 100, all, rules.amountDecimals));
     }
 }
 
@@ -79,6 +83,15 @@ Decimal levies(const Settings &settings, std::vector<SaleLine> &lines, const Sal
     return sum;
 }
 
+QStringList discountGoods(const Settings &settings) {
+    QStringList codes;
+    for (Setting setting : {Setting::pos_discount_goods, Setting::pos_discount_goods_tax_free,
+                            Setting::pos_discount_goods_zero_rated, Setting::pos_discount_goods_taxable})
+        codes << specialGoods(settings, setting);
+    codes.removeAll(QString());
+    return codes;
+}
+
 void settle(Row &header, const SaleRules &rules) {
     const Decimal total = header["tamount"].number(), change = header["retcash"].number();
     Decimal tendered = header["prepay"].number();
@@ -86,30 +99,33 @@ void settle(Row &header, const SaleRules &rules) {
     const Decimal missing = total + change - tendered;
     if (missing > 0) header.set("cashpay", header["cashpay"].number() + missing);
     header.set("moneypay", total - header["debtamt"].number() - header["discount"].number());
-    header.set("remark", "前檯" + (change.isZero() ? QString() : "收銀找零:" + change.text(rules.amountDecimals)));
+    header.set("remark",
+               "前檯" + (change.isZero() ? QString() : "收銀找零:" + change.text(rules.amountDecimals)));
 }
 }
 
-void shareDiscounts(std::vector<SaleLine> &lines, const QString &discountGoods, const SaleRules &rules) {
+void shareDiscounts(std::vector<SaleLine> &lines, const QStringList &discounts, const SaleRules &rules) {
     std::vector<SaleLine *> above;
     for (SaleLine &line : lines) {
         line.set("disprice", Decimal());
-        if (discountGoods.isEmpty() || line.code() != discountGoods) {
+        if (!discounts.contains(line.code())) {
             above.push_back(&line);
             continue;
         }
-        const auto left = [&](const SaleLine *goods) { return goods->amount(rules) - (*goods)["disprice"].number(); };
+        const auto left = [&](const SaleLine *goods) {
+            return goods->amount(rules) - (*goods)["disprice"].number();
+        };
         Decimal sum;
         for (const SaleLine *goods : above) sum += left(goods);
         if (sum.isZero()) continue;
-        Decimal rest = -line.amount(rules);
-        const auto give = [&](SaleLine *goods, Decimal share) { goods->set("disprice", (*goods)["disprice"].number() + share); };
-        const Decimal discount = rest;
-        for (SaleLine *goods : above) {
-            const Decimal share = Decimal::ratio(discount, left(goods), sum, 0);
-            give(goods, share);
+
+        const Decimal discount = -line.amount(rules);
+        Decimal rest = discount;
+        const auto give = [&](SaleLine *goods, Decimal share) {
+            goods->set("disprice", (*goods)["disprice"].number() + share);
             rest -= share;
-        }
+        };
+        for (SaleLine *goods : above) give(goods, Decimal::ratio(discount, left(goods), sum, 0));
         give(above.back(), rest);
     }
 }
@@ -122,7 +138,7 @@ SaleRecord recordOf(Shop &shop, const Sale &sale) {
 
     fillHeader(shop, record.header);
     for (SaleLine &line : record.lines) fillLine(shop, record.header, line, rules);
-    shareDiscounts(record.lines, specialGoods(shop.settings, Setting::pos_discount_goods), rules);
+    shareDiscounts(record.lines, discountGoods(shop.settings), rules);
     const StoredTax tax = storeTax(record.header, record.lines, rules);
     record.refusal = tax.refusal;
     record.header.set("staxamo", levies(shop.settings, record.lines, rules));

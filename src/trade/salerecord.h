@@ -11,4 +11,5 @@ struct SaleRecord {
 SaleRecord recordOf(Shop &shop, const Sale &sale);
 
 /// Gives the lines above each discount on the whole bill their shares of it, in whole dollars (disprice).
-void shareDiscounts(std::vector<SaleLine> &lines, const QString &discountGoods, const SaleRules &rules);
+/// `discounts`: the goods codes of such discounts.
+void shareDiscounts(std::vector<SaleLine> &lines, const QStringList &discounts, const SaleRules &rules);

@@ -37,6 +37,7 @@ struct TestCashier {
         InvoiceBooks(shop).buy({"AB", "1", "99999999"});
         shop.settings.set(Setting::pos_default_store, "S1");
         shop.settings.set(Setting::pos_discount_goods, "DISC");
+        shop.settings.set(Setting::goods_unit_conv, true);
         shop.settings.set(Setting::tax_rate, "5");
         shop.settings.set(Setting::inv_printer_two_part, true);
         shop.settings.set(Setting::num_sales_prefix, "A");

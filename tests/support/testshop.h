@@ -7,6 +7,13 @@
 #include <deque>
 #include <gtest/gtest.h>
 
+/// Failed comparisons show numbers and texts as people write them.
+inline void PrintTo(const Decimal &number, std::ostream *out) { *out << number.text().toStdString(); }
+inline void PrintTo(const QString &text, std::ostream *out) { *out << '"' << text.toStdString() << '"'; }
+inline void PrintTo(const Value &value, std::ostream *out) {
+    *out << '"' << value.text().toStdString() << '"';
+}
+
 /// Stands still until a test moves it: Monday, 16 March 2026, ten o'clock.
 struct TestClock : Clock {
     QDateTime time{QDate(2026, 3, 16), QTime(10, 0)};
@@ -45,7 +52,7 @@ struct TestShopParts {
     TestClock clock;
     ChangeLog log{path, settings, session, clock};
     TestDevices devices;
-    Presence presence{temporary.path() + "/data"};
+    Presence presence{path + "/data"};
 
     explicit TestShopParts(const QString &folder) : path(folder.isEmpty() ? temporary.path() : folder) {}
 
@@ -70,9 +77,15 @@ struct TestShop : TestShopParts, Shop {
 
     explicit TestShop(const QString &folder = {})
         : TestShopParts(folder)
-        , Shop{path,                   TestShopParts::store,    TestShopParts::settings,
-               TestShopParts::session, TestShopParts::messages, TestShopParts::clock,
-               TestShopParts::log,     TestShopParts::devices,  TestShopParts::presence} {
+        , Shop{path,
+               TestShopParts::store,
+               TestShopParts::settings,
+               TestShopParts::session,
+               TestShopParts::messages,
+               TestShopParts::clock,
+               TestShopParts::log,
+               TestShopParts::devices,
+               TestShopParts::presence} {
         store.read("PRAGMA synchronous=OFF"); // the power doesn't fail in a test
     }
 

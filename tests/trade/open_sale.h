@@ -41,6 +41,3 @@ struct OpenSale : testing::Test {
         return lines.join(' ');
     }
 };
-
-inline void PrintTo(const QString &text, std::ostream *out) { *out << text.toStdString(); }
-inline void PrintTo(const Decimal &number, std::ostream *out) { *out << number.text().toStdString(); }

@@ -58,7 +58,6 @@ TEST(Save, RandomSalesHoldsAndRecalls) {
     TestShop shop;
     shop.store.read("PRAGMA synchronous=OFF"); // nobody pulls the plug here
     TestCashier::stockUp(shop);
-    shop.settings.set(Setting::goods_unit_conv, true);
     TestCashier cashier(shop);
     Sale &sale = cashier.sale;
     std::map<QString, SaleRules> stored;
@@ -93,4 +92,123 @@ TEST(Save, RandomSalesHoldsAndRecalls) {
     ASSERT_EQ(sales.size(), stored.size());
     for (const Row &row : sales) expectSoundSale(shop.store, row, stored[row["tradeno"].text()]);
     expectStockAsDocumentsSay(shop.store);
+}
+
+TEST(Save, StationsThatDieLeaveWholeSales) {
+    // Each saves until it is killed. Quick deaths reach the middle of a save.
+    if (Station::isThis()) {
+        TestShop shop(Station::folder());
+        TestCashier cashier(shop, quint32(QCoreApplication::applicationPid()));
+        for (;;) {
+            cashier.fill();
+            cashier.pay();
+            cashier.save();
+        }
+    }
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    const auto countSales = [&] { return shop.store.readValue("SELECT count(*) FROM outp").integer(); };
+    QRandomGenerator random(1);
+    for (int round = 0; round < 50; ++round) {
+        std::array<std::unique_ptr<Station>, 4> stations;
+        for (auto &station : stations) station = std::make_unique<Station>(shop.path);
+        const qint64 before = countSales();
+        QElapsedTimer patience;
+        patience.start();
+        while (countSales() < before + 4) {
+            ASSERT_LT(patience.elapsed(), 30000) << stations[0]->readAll().toStdString();
+            QThread::msleep(5);
+        }
+        QThread::usleep(random.bounded(20000));
+    }
+    const Rows sales = shop.store.read("SELECT * FROM outp");
+    std::set<QString> invoices;
+    size_t pages = 0;
+    for (const Row &sale : sales) {
+        expectSoundSale(shop.store, sale, {});
+        for (const QString &number : sale["rem"].text().split('/', Qt::SkipEmptyParts))
+            invoices.insert(number), ++pages;
+    }
+    EXPECT_EQ(invoices.size(), pages) << "an invoice number was issued twice";
+    // No number is lost either.
+    EXPECT_EQ(InvoiceBooks(shop).current()["nowcount2"].text().toULongLong(), pages);
+    EXPECT_EQ(
+        shop.store.readValue("SELECT count(*) FROM opitem WHERE tradeno NOT IN (SELECT tradeno FROM outp)")
+            .integer(),
+        0);
+    expectStockAsDocumentsSay(shop.store);
+}
+
+TEST(Save, FailureLeavesThePaidSaleReadyForAnotherTry) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    TestCashier cashier(shop);
+    cashier.scan("G1", 2);
+    cashier.scan("G2");
+    cashier.pay();
+    cashier.save();
+
+    cashier.scan("G1", 3);
+    cashier.scan("G5");
+    cashier.pay();
+    const Row paid = cashier.sale.header();
+    // The disk fills up in the middle.
+    shop.store.read(
+        "CREATE TRIGGER full BEFORE INSERT ON dgoods BEGIN SELECT raise(ABORT, 'disk full'); END");
+    EXPECT_THROW(cashier.save(), StoreError);
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM outp").integer(), 1);
+    EXPECT_EQ(cashier.sale.lineCount(), 2);
+    for (int i = 0; i < paid.size(); ++i) EXPECT_EQ(cashier.sale.header().at(i), paid.at(i)) << paid.name(i);
+
+    shop.store.read("DROP TRIGGER full");
+    const StoredSale stored = cashier.save();
+    EXPECT_EQ(stored.header["tradeno"].text(), "A00002");
+    EXPECT_EQ(stored.header["recpno"].text(), "AB00000002");
+    EXPECT_EQ(stored.header["rem"].text(), "/AB00000002");
+    expectStockAsDocumentsSay(shop.store);
+}
+
+TEST(Save, RefusesBeforeThePayment) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    TestCashier cashier(shop);
+    const auto refusal = [&](bool invoice = true) {
+        return saleRefusal(shop, cashier.sale, invoice).value_or("");
+    };
+    EXPECT_EQ(refusal(), "S 無消費明細,故不可結帳");
+    cashier.scan("G1", 0);
+    EXPECT_EQ(refusal(), "S 無消費明細,故不可結帳");
+    cashier.scan("G1");
+    EXPECT_EQ(refusal(), "");
+
+    // The day of the payment counts, not the one on which the sale began.
+    shop.clock.time = QDateTime(QDate(2026, 5, 1), QTime(0, 5));
+    EXPECT_EQ(refusal(), "S 發票購買序號不屬於此銷貨月份,請檢查");
+    EXPECT_EQ(refusal(false), "");
+    InvoiceBooks(shop).buy({"AB", "90000001", "90000001"});
+    EXPECT_EQ(refusal(), "");
+    for (int line = 0; line < 7; ++line) cashier.scan("G1");
+    EXPECT_EQ(refusal(), "S發票號碼已用完,請輸入另一組新的號碼") << "eight lines need two pages";
+
+    const struct {
+        Setting setting;
+        const char *value, *refusal;
+    } cases[] = {
+        {Setting::inv_total_goods, "SUM", ""}, // one line, one page
+        {Setting::tax_per_item, "1", "S 採發票總目列印,不可使用貨品稅金計算"},
+        {Setting::tax_per_item, "0", ""},
+        {Setting::einv_enabled, "1", ""},
+        {Setting::einv_print_format, "1", "S 採用電子發票列印需設定輸出印表機,請檢查!"},
+        {Setting::einv_printer, "TM-T88", ""},
+        {Setting::inv_current_roll, "X", "S 發票購買序號設定有誤,請檢查<X>"},
+        {Setting::einv_print_format, "0", "S 發票購買序號設定有誤,請檢查<X>"},
+        {Setting::inv_printer_two_part, "0", "S 未設定發票的列印方式,請檢查前台設定"},
+        {Setting::einv_enabled, "0", ""},
+        {Setting::num_sales_mode, "1", "S 帳單單號未輸入"},
+    };
+    cashier.sale.set("tradeno", "");
+    for (const auto &c : cases) {
+        shop.settings.set(c.setting, c.value);
+        EXPECT_EQ(refusal(), c.refusal) << Settings::place(c.setting).name << "=" << c.value;
+    }
 }

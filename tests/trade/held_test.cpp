@@ -1,0 +1,50 @@
+#include "support/testcashier.h"
+
+TEST(HeldSale, ComesBackWholeAndOnce) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    TestCashier first(shop), second(shop);
+    first.scan("G1", 2);
+    first.scan("G5", 3);
+    first.sale.remove(0);
+    first.scan("G8");
+    // Every field of the header and of a line, whatever it is for.
+    const auto fill = [](const Row &row, const auto &set) {
+        for (int i = 0; i < row.size(); ++i)
+            if (row.at(i).isBlank()) set(row.name(i), Value(i % 9 + 1));
+    };
+    fill(first.sale.header(), [&](const std::string &field, Value value) { first.sale.set(field, value); });
+    fill(first.sale.line(0).row(), [&](const std::string &field, Value value) {
+        first.sale.edit(0, [&](SaleLine &line) { line.set(field, value); });
+    });
+    const Row header = first.sale.header(), line = first.sale.line(0).row();
+    const Decimal total = header["tamount"].number();
+    const int keys = int(header["imaxno"].integer());
+
+    const QString number = holdSale(shop, first.sale);
+    ASSERT_EQ(heldSales(shop.store).size(), 1u);
+    shop.clock.time = QDateTime(QDate(2026, 3, 17), QTime(9, 30));
+    recallSale(shop, second.sale, number);
+    EXPECT_THROW(recallSale(shop, first.sale, number), Refusal);
+    EXPECT_TRUE(heldSales(shop.store).empty());
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM topitem").integer(), 0);
+
+    const std::set<std::string> renewed{"tradedate", "tradetime", "monthsec", "tradeno",
+                                        "imaxno",    "pkno",      "line_no"};
+    const auto same = [&](const Row &now, const Row &before) {
+        for (int i = 0; i < now.size(); ++i)
+            if (!renewed.contains(now.name(i))) {
+                EXPECT_EQ(now.at(i), before.at(i)) << now.name(i);
+            }
+    };
+    same(second.sale.header(), header);
+    same(second.sale.line(0).row(), line);
+    EXPECT_EQ(second.sale["tradedate"].date(), QDate(2026, 3, 17));
+    EXPECT_EQ(second.sale["tradetime"].text(), "09:30");
+    EXPECT_EQ(second.sale["tamount"].number(), total);
+    EXPECT_EQ(second.sale.line(1).number(), 2);
+    EXPECT_EQ(second.sale.line(1).key(), keys + 2);
+    EXPECT_EQ(second.sale.line(0).goods.levy, Decimal(3));
+
+    EXPECT_THROW(holdSale(shop, Sale(shop.store.blank("outp"), shop.store.blank("opitem"), {})), Refusal);
+}
