@@ -43,8 +43,8 @@ struct TestMessages : Messages {
 
 /// What a TestShop is made of, in the order in which it has to come into being.
 struct TestShopParts {
-    QTemporaryDir temporary;
-    const QString path; ///< another station works in the folder of the first one
+    std::unique_ptr<QTemporaryDir> temporary;
+    const QString path;
     Store store{made(path + "/data") + "/zaradido.db"};
     Settings settings{path};
     Session session;
@@ -54,7 +54,9 @@ struct TestShopParts {
     TestDevices devices;
     Presence presence{path + "/data"};
 
-    explicit TestShopParts(const QString &folder) : path(folder.isEmpty() ? temporary.path() : folder) {}
+    explicit TestShopParts(const QString &folder)
+        : temporary(folder.isEmpty() ? new QTemporaryDir : nullptr)
+        , path(temporary ? temporary->path() : folder) {}
 
     static QString made(const QString &folder) {
         QDir().mkpath(folder);
@@ -75,6 +77,7 @@ struct TestShop : TestShopParts, Shop {
     using TestShopParts::clock, TestShopParts::devices, TestShopParts::log, TestShopParts::messages,
         TestShopParts::presence, TestShopParts::session, TestShopParts::settings, TestShopParts::store;
 
+    /// Another station works in the folder of the first one.
     explicit TestShop(const QString &folder = {})
         : TestShopParts(folder)
         , Shop{path,
