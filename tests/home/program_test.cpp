@@ -1,6 +1,7 @@
 #include "core/changelog.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include <QCoreApplication>
 #include <QProcess>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -10,6 +11,8 @@
 #include <gtest/gtest.h>
 
 namespace {
+QString zaradido() { return QCoreApplication::applicationDirPath() + "/zaradido"; }
+
 /// The program itself, in a process of its own. Its screen and keyboard are reached through a socket.
 class RunningProgram : public QProcess {
 public:
@@ -22,7 +25,7 @@ public:
         environment.insert("QT_QPA_PLATFORM", QString("vnc:size=1024x768:port=%1").arg(port));
         setProcessEnvironment(environment);
         setProcessChannelMode(ForwardedErrorChannel);
-        start(PROGRAM, {folder});
+        start(zaradido(), {folder});
         const bool connected = QTest::qWaitFor(
             [&] {
                 m_screen.connectToHost(QHostAddress::LocalHost, port);
@@ -83,13 +86,13 @@ struct ProgramTest : testing::Test {
     QTemporaryDir folder;
 
     int setUp(const QByteArray &password) {
-        QProcess program;
-        program.start(PROGRAM, {"--first-account", "boss", "--sample", folder.path()});
-        program.write(password + '\n');
-        program.closeWriteChannel();
-        EXPECT_TRUE(program.waitForFinished());
-        EXPECT_FALSE(program.readAllStandardOutput().contains(password));
-        return program.exitCode();
+        QProcess run;
+        run.start(zaradido(), {"--first-account", "boss", "--sample", folder.path()});
+        run.write(password + '\n');
+        run.closeWriteChannel();
+        EXPECT_TRUE(run.waitForFinished());
+        EXPECT_FALSE(run.readAllStandardOutput().contains(password));
+        return run.exitCode();
     }
 
     /// Waits until the last entry of the change log is this one.
