@@ -1,5 +1,6 @@
 #include "windows.h"
 #include "customers/windows.h"
+#include "framework/adjust.h"
 #include "framework/phrases.h"
 #include "home/windows.h"
 #include "inventory/windows.h"
@@ -9,6 +10,7 @@ WindowTable allWindows() {
     WindowTable windows;
     addHomeWindows(windows);
     addPhraseWindows(windows);
+    addAdjustmentWindows(windows);
     addCustomerWindows(windows);
     addInventoryWindows(windows);
     addSalesWindows(windows);

@@ -7,3 +7,8 @@ QString realPath(const QDir &installation, QString typed) {
 #endif
     return QDir::cleanPath(installation.absoluteFilePath(typed));
 }
+
+QString findFile(const QDir &folder, const QString &name) {
+    const QStringList found = folder.entryList({name}, QDir::Files);
+    return found.isEmpty() ? QString() : folder.filePath(found.first());
+}

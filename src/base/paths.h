@@ -5,3 +5,6 @@
 /// A path without a root lies in the installation folder. Where the system has no drive letters, a drive is
 /// the folder, or the link to one, that bears its name there: "D:".
 QString realPath(const QDir &installation, QString typed);
+
+/// The file with this name in any letter case; empty when the folder has none.
+QString findFile(const QDir &folder, const QString &name);

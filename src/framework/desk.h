@@ -14,7 +14,7 @@ struct Desk {
 
     Desk under(QWidget *window) const { return {shop, windows, window}; }
     /// Opens a window by its name and waits until it closes. Gives what it chose; nothing when it was
-    /// cancelled.
+    /// cancelled. "Scr_" and the name of a window opens its adjustment window.
     std::optional<Value> open(const QString &name, const Values &arguments = {}) const;
 };
 

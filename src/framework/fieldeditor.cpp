@@ -1,6 +1,7 @@
 #include "framework/fieldeditor.h"
 #include "base/big5.h"
 #include "core/format.h"
+#include "framework/optiongroup.h"
 #include "framework/picturebox.h"
 #include "framework/text.h"
 #include "framework/theme.h"
@@ -69,6 +70,7 @@ QWidget *FieldEditor::make() const {
         for (const auto &[value, caption] : m_field.choices) box->addItem(caption, value);
         return box;
     }
+    case FormField::Options: return new OptionGroup(m_field.choices);
     case FormField::Memo: {
         auto *text = new QPlainTextEdit;
         text->setTabChangesFocus(true);
@@ -98,6 +100,7 @@ QWidget *FieldEditor::make() const {
 Value FieldEditor::value(const QWidget *editor) const {
     if (auto *box = qobject_cast<const QCheckBox *>(editor)) return box->isChecked();
     if (auto *list = qobject_cast<const QComboBox *>(editor)) return list->currentData().toString();
+    if (auto *group = qobject_cast<const OptionGroup *>(editor)) return group->value();
     if (auto *text = qobject_cast<const QPlainTextEdit *>(editor)) return text->toPlainText();
     if (auto *picture = qobject_cast<const PictureBox *>(editor)) return picture->path();
     const QString typed = static_cast<const QLineEdit *>(editor)->text();
@@ -123,6 +126,8 @@ void FieldEditor::put(QWidget *editor, const Value &value) const {
     } else if (auto *list = qobject_cast<QComboBox *>(editor)) {
         const int at = list->findData(value.text());
         list->setCurrentIndex(at < 0 && value.isBlank() ? list->findData("0") : at);
+    } else if (auto *group = qobject_cast<OptionGroup *>(editor)) {
+        group->setValue(value.isBlank() ? m_field.choices.front().first : value.text());
     } else if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
         const QSignalBlocker quiet(memo);
         memo->setPlainText(value.text());

@@ -11,5 +11,5 @@ void finishWindow(const Desk &desk, QWidget &window, WindowSize size) {
     if (size == WindowSize::Own) return;
     const QWidget *first = &window;
     while (first->parentWidget()) first = first->parentWidget();
-    window.resize(first == &window ? QSize(1024, 768) : first->size());
+    window.resize(QSize(1024, 768).expandedTo(first == &window ? QSize() : first->size()));
 }

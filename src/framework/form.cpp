@@ -1,4 +1,5 @@
 #include "framework/form.h"
+#include "framework/optiongroup.h"
 #include "framework/picturebox.h"
 #include "framework/text.h"
 #include "framework/theme.h"
@@ -145,6 +146,11 @@ void Form::watch(Entry &entry) {
         });
     } else if (auto *list = qobject_cast<QComboBox *>(entry.editor)) {
         connect(list, &QComboBox::activated, this, [this, &entry, tell] {
+            tell();
+            leave(entry);
+        });
+    } else if (auto *group = qobject_cast<OptionGroup *>(entry.editor)) {
+        connect(group, &OptionGroup::chosen, this, [this, &entry, tell] {
             tell();
             leave(entry);
         });
@@ -308,6 +314,8 @@ void Form::setState(Editing state) {
             text->setReadOnly(!takesInput);
         else if (auto *picture = qobject_cast<PictureBox *>(entry.editor))
             picture->setReadOnly(!takesInput);
+        else if (auto *group = qobject_cast<OptionGroup *>(entry.editor))
+            group->setReadOnly(!takesInput);
         else
             entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
         entry.editor->setFocusPolicy(takesInput ? Qt::StrongFocus : Qt::ClickFocus);

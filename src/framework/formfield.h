@@ -12,7 +12,7 @@ class Form;
 ///     lookup("廠商代號", "supno", "seeksup", "sup").shows("supna").span(8)
 /// Type, width and decimals come from the table's schema.
 struct FormField {
-    enum Kind { Section, Text, Memo, Number, Date, Check, Choice, Picture, Secret };
+    enum Kind { Section, Text, Memo, Number, Date, Check, Choice, Options, Picture, Secret };
     enum Decimals { BySchema, Quantity, Price, Amount };
 
     Kind kind = Text;
@@ -150,5 +150,12 @@ inline FormField choice(const char *caption, const char *column, const QStringLi
     FormField f = of(FormField::Choice, caption, column);
     for (const QString &each : captions) f.choices.emplace_back(QString::number(first++), each);
     return f;
+}
+/// The same, with all choices in sight.
+inline FormField options(const char *caption, const char *column, const QStringList &captions,
+                         int first = 0) {
+    FormField f = choice(caption, column, captions, first);
+    f.kind = FormField::Options;
+    return f.span(12);
 }
 }

@@ -7,6 +7,10 @@ struct Shop;
 /// Throws LayoutError.
 ReportLayout layoutNamed(const Shop &shop, const QString &name);
 bool hasLayout(const Shop &shop, const QString &name);
+/// Where the installation keeps its own.
+QString ownLayout(const Shop &shop, const QString &name);
+/// The text of the layout, mistakes included; empty when there is none.
+QByteArray layoutSource(const Shop &shop, const QString &name);
 
 /// Prints the rows and named values with it. Throws when the layout, the printer or the disk refuses, in
 /// words for the user.

@@ -164,8 +164,8 @@ ReportLayout ReportLayout::read(const QByteArray &json) {
     QJsonParseError error;
     const QJsonDocument document = QJsonDocument::fromJson(json, &error);
     if (error.error) {
-        const auto line = json.left(error.offset).count('\n') + 1;
-        throw LayoutError(QString("第 %1 行：%2").arg(line).arg(error.errorString()));
+        const int line = int(json.left(error.offset).count('\n')) + 1;
+        throw LayoutError(QString("第 %1 行：%2").arg(line).arg(error.errorString()), line);
     }
     ReportLayout layout;
     layout.source = json;

@@ -9,8 +9,11 @@
 /// What is wrong with a layout file, in words for the one who writes it.
 class LayoutError : public std::runtime_error {
 public:
-    explicit LayoutError(const QString &text) : std::runtime_error(text.toStdString()) {}
+    explicit LayoutError(const QString &text, int line = 0)
+        : std::runtime_error(text.toStdString())
+        , line(line) {}
     QString text() const { return QString::fromUtf8(what()); }
+    int line; ///< from 1; 0 where it isn't known
 };
 
 /// Text with places for values: "第 {page} 頁，共 {pages} 頁", "NT$ {price|0}", "{sum.amount|camodec}".

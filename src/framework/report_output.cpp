@@ -7,7 +7,6 @@
 #include "framework/report_printer.h"
 #include <algorithm>
 
-namespace {
 Row usualValues(const Shop &shop) {
     const Settings &settings = shop.settings;
     const QDateTime now = shop.clock.now();
@@ -22,6 +21,7 @@ Row usualValues(const Shop &shop) {
             {"camodec", settings.number(Setting::sys_amount_decimals)}};
 }
 
+namespace {
 /// Both rows as one; where both have a name, the first one counts.
 Row joined(const Row &first, const Row &second) {
     std::vector<std::string> names;
@@ -46,6 +46,10 @@ std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data) {
     const bool own = data.columns.empty() || hasLayout(shop, data.layout);
     ReportLayout layout =
         own ? layoutNamed(shop, data.layout) : ReportLayout::list(data.columns, data.groups);
+    return makeReport(shop, std::move(layout), std::move(data));
+}
+
+std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data) {
     Row values =
         joined(data.values, joined({{"title", data.title}, {"criteria", data.criteria}}, usualValues(shop)));
     writeDates(shop.settings, values);

@@ -13,10 +13,14 @@ struct ReportData {
     QString criteria = {}; ///< what was chosen, in words
 };
 
-/// Besides its own values a report knows {title}, {criteria}, {shop}, {address}, {tel}, {fax}, {now}, {user}
-/// and the decimals of the shop: {quantity|cQtydec}, {price|cPridec}, {amount|cAmodec}. Dates are written as
-/// the shop writes them. Throws LayoutError.
+/// What every report knows besides its own values: {shop}, {address}, {tel}, {fax}, {now}, {user} and the
+/// decimals of the shop, as in {quantity|cQtydec}, {price|cPridec}, {amount|cAmodec}.
+Row usualValues(const Shop &shop);
+
+/// {title} and {criteria} become named values. Dates are written as the shop writes them. Throws LayoutError.
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data);
+/// With this layout instead of the one that the data names.
+std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data);
 
 /// Where a report goes, with the numbers that scripts know.
 enum class ReportOutput { Printer = 1, Preview = 2, Convert = 3, Export = 6 };

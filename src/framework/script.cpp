@@ -1,4 +1,5 @@
 #include "framework/script.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "core/shop.h"
 #include <QFileInfo>
@@ -89,9 +90,7 @@ void checkScript(const QString &script, const QString &file) {
 }
 
 QString findScript(const Shop &shop, const QString &name) {
-    const QDir folder(shop.folder.filePath("prg"));
-    const QStringList found = folder.entryList({name + ".js"}, QDir::Files);
-    return found.isEmpty() ? QString() : folder.filePath(found.first());
+    return findFile(shop.folder.filePath("prg"), name + ".js");
 }
 
 QString shownPath(const Shop &shop, const QString &file) {

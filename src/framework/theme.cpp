@@ -92,6 +92,7 @@ QScrollBar:vertical { width: {14}px; background: transparent; margin: 0; }
 QScrollBar::handle:vertical { background: @edge; border-radius: {5}px; min-height: {40}px; margin: 2px; }
 QScrollBar:horizontal { height: {14}px; background: transparent; }
 QScrollBar::handle:horizontal { background: @edge; border-radius: {5}px; min-width: {40}px; margin: 2px; }
+QAbstractScrollArea::corner { background: transparent; border: 0; }
 QScrollBar::add-line, QScrollBar::sub-line { width: 0; height: 0; }
 QScrollArea, QScrollArea > QWidget > QWidget { background: transparent; border: 0; }
 QProgressBar { background: @quiet; border: 1px solid @line; border-radius: {4}px; text-align: center; min-height: {24}px; }

@@ -101,6 +101,7 @@ void run(ScriptWindow &controls, const Shop &shop, const QString &script, const 
 }
 
 void runWindowScript(Shop &shop, QWidget &window) {
+    if (window.objectName().isEmpty()) return;
     const QString file = findScript(shop, "Scr_" + window.objectName());
     if (file.isEmpty()) return;
     try {
@@ -111,6 +112,20 @@ void runWindowScript(Shop &shop, QWidget &window) {
                                  .arg(shownPath(shop, file)) +
                              '\n' + QString::fromUtf8(error.what()));
     }
+}
+
+std::vector<ScriptName> scriptNames(const QWidget &window) {
+    std::vector<ScriptName> fields, buttons;
+    for (QWidget *widget : window.findChildren<QWidget *>()) {
+        const QString name = widget->objectName();
+        if (name.isEmpty() || name.contains(u'_')) continue; // parts of a field
+        const bool button = widget->inherits("QAbstractButton");
+        if (!button && !window.findChild<QLabel *>(name + "_caption")) continue;
+        const QString caption = ScriptControl(widget, nullptr).caption().section(u'&', 0, 0);
+        if (!caption.isEmpty()) (button ? buttons : fields).push_back({name, caption});
+    }
+    fields.insert(fields.end(), buttons.begin(), buttons.end());
+    return fields;
 }
 
 QPixmap previewScript(const Shop &shop, QWidget &window, const QString &script, const QString &file) {

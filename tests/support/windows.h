@@ -42,14 +42,20 @@ inline void picture(QWidget &window, const QString &name) {
 
 /// Does something in the dialog that the next step opens: a dialog waits inside the call that shows it.
 inline void inDialog(const std::function<void(QWidget &)> &steps) {
-    QTimer::singleShot(0, qApp, [steps] {
-        QWidget *dialog = QApplication::activeModalWidget();
-        ASSERT_TRUE(dialog) << "no dialog was opened";
-        ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
-        steps(*dialog);
-        if (dialog == QApplication::activeModalWidget()) {
-            ADD_FAILURE() << "the dialog stayed open: " << dialog->objectName().toStdString();
-            static_cast<QDialog *>(dialog)->reject();
-        }
-    });
+    auto *timer = new QTimer(qApp);
+    QObject::connect(
+        timer, &QTimer::timeout, qApp, [=, before = QApplication::activeModalWidget(), tries = 0]() mutable {
+            QWidget *dialog = QApplication::activeModalWidget();
+            if (dialog == before && ++tries < 100) return; // a key press lets timers run before it arrives
+            timer->stop();
+            timer->deleteLater();
+            ASSERT_NE(dialog, before) << "no dialog was opened";
+            ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
+            steps(*dialog);
+            if (dialog == QApplication::activeModalWidget()) {
+                ADD_FAILURE() << "the dialog stayed open: " << dialog->objectName().toStdString();
+                static_cast<QDialog *>(dialog)->reject();
+            }
+        });
+    timer->start(1);
 }
