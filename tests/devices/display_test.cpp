@@ -1,8 +1,7 @@
 #include "base/big5.h"
 #include "devices/customer_display.h"
 #include "support/testshop.h"
-#include <QElapsedTimer>
-#include <QThread>
+#include <QSemaphore>
 
 namespace {
 std::string blanks(int count) { return std::string(size_t(count), ' '); }
@@ -106,16 +105,17 @@ TEST_F(DisplayTest, aDeadDisplayStaysDarkForThisRunOnly) {
 
 TEST_F(DisplayTest, aScanDoesNotWaitForTheDisplay) {
     use('1');
+    QSemaphore scanned;
+    std::atomic<bool> waitedForScan = false;
     const auto open = shop.devices.openPort;
-    shop.devices.openPort = [open](int port, const LineSettings &line) {
-        QThread::msleep(100);
+    shop.devices.openPort = [&, open](int port, const LineSettings &line) {
+        waitedForScan = scanned.tryAcquire(1, 5000); // the display answers only after the scan is through
         return open(port, line);
     };
     CustomerDisplay display(shop);
-    QElapsedTimer time;
-    time.start();
     for (int i = 1; i <= 3; ++i) display.due(i);
-    EXPECT_LT(time.elapsed(), 50);
+    scanned.release(3);
     display.wait();
+    EXPECT_TRUE(waitedForScan);
     EXPECT_TRUE(shop.devices.takeSent(3).endsWith("TOTAL:             3" + QByteArray(20, ' ')));
 }
