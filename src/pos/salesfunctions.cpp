@@ -4,11 +4,13 @@
 #include "core/numbers.h"
 #include "devices/drawer.h"
 #include "framework/picker.h"
+#include "framework/staffcheck.h"
 #include "pos/catalogue.h"
 #include "pos/checkout.h"
 #include "pos/line_editor.h"
 #include "pos/papers_receipt.h"
 #include "pos/saleswindow.h"
+#include "pos/shift_change.h"
 #include "trade/add_goods.h"
 #include "trade/discounts.h"
 #include "trade/held.h"
@@ -213,8 +215,7 @@ void SalesWindow::changeCashier() {
 }
 
 void SalesWindow::changeShift() {
-    m_desk.open("transch");
-    m_sale.set("schno", m_desk.shop.session.shift);
+    ::changeShift(m_desk, m_sale);
 }
 
 void SalesWindow::drawer() {
@@ -240,8 +241,9 @@ void SalesWindow::invoiceBooks() {
 bool SalesWindow::managerAgrees() {
     if (m_sale.lineCount() > 0) return say("S 有消費明細,故不可做作廢"), false;
     const bool byPassword = !m_desk.shop.settings.is(Setting::staff_verify_password, '0');
-    const auto manager = m_desk.open(byPassword ? "chklogin2" : "chklogin3");
-    if (manager && manager->on()) return true;
+    const auto person =
+        checkStaff(m_desk, {.name = byPassword ? "chklogin2" : "chklogin3", .password = byPassword});
+    if (person && person->manager) return true;
     return say("S 非管理者權限,無法進入後檯"), false;
 }
 
