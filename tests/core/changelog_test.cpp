@@ -44,3 +44,18 @@ TEST(ChangeLogTest, IsEmptiedOnlyWhenItsArchiveIsWritten) {
     EXPECT_EQ(text.count("\r\n"), 10002);
     EXPECT_TRUE(text.contains("\"說\"\"好\"\",\n再見\""));
 }
+
+TEST(ChangeLogTest, KeepsTheEntriesOfAnOlderStructure) {
+    TestShop shop;
+    const schema::Table older{"", "sysnvlog", {schema::D("datadate"), schema::C("sysname", 20)}};
+    {
+        Store file(shop.folder.filePath("sysnvlog.db"), std::span(&older, 1));
+        file.write([&] { file.insert(older, Row{{"sysname", "銷貨"}}); });
+    }
+    shop.settings.set(Setting::log_change_log, true);
+    shop.log.insert("進貨", "", "", "", "備註");
+    const Rows entries = shop.log.entries();
+    ASSERT_EQ(entries.size(), 2u);
+    EXPECT_EQ(entries[0]["sysname"].text(), "銷貨");
+    EXPECT_EQ(entries[1]["rem"].text(), "備註");
+}
