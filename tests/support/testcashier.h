@@ -60,7 +60,8 @@ struct TestCashier {
         sale.append(line);
     }
     void fill() {
-        for (int lines = 1 + upTo(11); lines > 0; --lines) {
+        scan("G1");
+        for (int lines = upTo(11); lines > 0; --lines) {
             scan(QString("G%1").arg(upTo(9)), Decimal::fromUnits(qint64(upTo(4000)) * 100));
             if (upTo(9) == 0) discount(upTo(60));
         }
