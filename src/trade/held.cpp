@@ -43,7 +43,8 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         if (!held) throw Refusal("S 此筆保留資料已被取回,請重新選擇");
         header.take(held);
         stampStart(shop, header);
-        if (numberIsTyped(shop.settings, Document::Sale)) header.set("tradeno", sale["tradeno"]);
+        const bool typed = numberIsTyped(shop.settings, Document::Sale);
+        header.set("tradeno", typed ? sale["tradeno"] : shownNumber(shop, header));
         for (const Row &heldLine : store.view("topitem_v", number)) {
             Row line = store.blank("opitem");
             line.take(heldLine);

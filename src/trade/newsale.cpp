@@ -2,6 +2,7 @@
 #include "base/dates.h"
 #include "core/format.h"
 #include "core/numbers.h"
+#include "trade/sale_customer.h"
 #include <QRandomGenerator>
 
 QDate businessDay(const Settings &settings, const QDateTime &now) {
@@ -27,7 +28,14 @@ void stampStart(Shop &shop, Row &header) {
     header.set("tradedate", day);
     header.set("tradetime", now.toString("HH:mm"));
     header.set("monthsec", billingMonth(day, 0, usesRepublicYears(shop.settings)));
-    header.set("tradeno", peekNumber(shop.store, shop.settings, Document::Sale, day));
+}
+
+QString shownNumber(Shop &shop, const Row &header) {
+    try {
+        return peekNumber(shop.store, shop.settings, Document::Sale, header["tradedate"].date());
+    } catch (const SeriesFull &) {
+        return {}; // the checkout says so, with a sale on the screen that can wait for new numbers
+    }
 }
 
 void startSale(Shop &shop, Sale &sale) {
@@ -35,22 +43,21 @@ void startSale(Shop &shop, Sale &sale) {
     Row header = shop.store.blank("outp");
     stampStart(shop, header);
     header.set("stno", settings.text(Setting::pos_default_store));
+    header.set("ctmno", settings.raw(Setting::ctm_walkin_code).trimmed());
     header.set("salesno", shop.session.user);
     header.set("schno", shop.session.shift);
     header.set("taxmark", int(defaultTaxKind(settings)));
     header.set("taxrate", settings.decimal(Setting::tax_rate));
-    header.set("useno", QString::number(getusesno(shop.store)));
     if (settings.on(Setting::einv_enabled))
         header.set("chkcode",
                    QString::number(QRandomGenerator::global()->bounded(10000)).rightJustified(4, '0'));
-
-    const QString customer = settings.raw(Setting::ctm_walkin_code).trimmed();
-    header.set("ctmno", customer);
-    if (settings.on(Setting::staff_comm_enabled) && settings.is(Setting::staff_comm_basis, '0'))
-        if (const Row record = shop.store.find("ctm", "ctmno", customer))
-            for (const char *share : {"1", "2", "3", "4", "5"})
-                header.set(std::string("rate") + share, record[std::string("cmrate") + share]);
+    // From here on the last sale can't be stored again, whatever the database says to the rest.
     sale.start(std::move(header), SaleRules::from(settings));
+
+    sale.set("tradeno", shownNumber(shop, sale.header()));
+    if (const Row customer = shop.store.find("ctm", "ctmno", sale["ctmno"]))
+        takeRates(settings, sale, customer);
+    sale.set("useno", QString::number(getusesno(shop.store)));
 }
 
 void stampPayment(Shop &shop, Sale &sale) {

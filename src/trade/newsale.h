@@ -13,8 +13,10 @@ void startSale(Shop &shop, Sale &sale);
 /// A paid sale is one of the moment of its payment: date, time and the cash due.
 void stampPayment(Shop &shop, Sale &sale);
 
-/// Date, time, billing month and the document number to show, for a sale that begins or is recalled now.
+/// Date, time and billing month of a sale that begins or is recalled now.
 void stampStart(Shop &shop, Row &header);
+/// The document number that it may get. Empty when the cashier types it.
+QString shownNumber(Shop &shop, const Row &header);
 
 /// The kind that a sale has until the cashier chooses another one.
 TaxKind defaultTaxKind(const Settings &settings);

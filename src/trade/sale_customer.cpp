@@ -20,9 +20,13 @@ void setCustomer(Shop &shop, Sale &sale, const Row &customer) {
     sale.set("ctmno", customer["ctmno"]);
     sale.set("addresss", customer["addressc"]);
     if (!customer["ctmidno"].isBlank()) sale.set("idno", customer["ctmidno"]);
-    if (settings.on(Setting::staff_comm_enabled) && settings.is(Setting::staff_comm_basis, '0'))
-        for (const char *share : {"1", "2", "3", "4", "5"})
-            sale.set(std::string("rate") + share, customer[std::string("cmrate") + share]);
+    takeRates(settings, sale, customer);
+}
+
+void takeRates(const Settings &settings, Sale &sale, const Row &customer) {
+    if (!settings.on(Setting::staff_comm_enabled) || !settings.is(Setting::staff_comm_basis, '0')) return;
+    for (const char *share : {"1", "2", "3", "4", "5"})
+        sale.set(std::string("rate") + share, customer[std::string("cmrate") + share]);
 }
 
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber) {

@@ -8,6 +8,8 @@
 Row findCustomer(Store &store, const QString &entry);
 /// The sale becomes this customer's; lines that stand in it keep their prices. Refuses an expired member.
 void setCustomer(Shop &shop, Sale &sale, const Row &customer);
+/// The customer's commission rates, where commissions go by customer.
+void takeRates(const Settings &settings, Sale &sale, const Row &customer);
 
 /// The buyer's business number on the invoice. An empty one makes the buyer a consumer.
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber);

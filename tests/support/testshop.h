@@ -7,13 +7,6 @@
 #include <deque>
 #include <gtest/gtest.h>
 
-/// Failed comparisons show numbers and texts as people write them.
-inline void PrintTo(const Decimal &number, std::ostream *out) { *out << number.text().toStdString(); }
-inline void PrintTo(const QString &text, std::ostream *out) { *out << '"' << text.toStdString() << '"'; }
-inline void PrintTo(const Value &value, std::ostream *out) {
-    *out << '"' << value.text().toStdString() << '"';
-}
-
 /// Stands still until a test moves it: Monday, 16 March 2026, ten o'clock.
 struct TestClock : Clock {
     QDateTime time{QDate(2026, 3, 16), QTime(10, 0)};

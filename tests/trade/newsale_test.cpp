@@ -1,4 +1,4 @@
-#include "support/testshop.h"
+#include "support/testcashier.h"
 #include "trade/newsale.h"
 
 TEST(BusinessDay, MidnightCutOff) {
@@ -22,4 +22,26 @@ TEST(BusinessDay, MidnightCutOff) {
     }
     shop.settings.set(Setting::shift_overnight, false);
     EXPECT_EQ(businessDay(shop.settings, QDateTime(day, QTime(23, 59))), day);
+}
+
+TEST(NewSale, BeginsWhateverTheLastOneLeft) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    shop.settings.set(Setting::einv_enabled, true);
+    TestCashier cashier(shop);
+    Sale &sale = cashier.sale;
+    EXPECT_EQ(sale["tradeno"].text(), "A00001");
+    EXPECT_EQ(sale["useno"].text(), "1");
+    EXPECT_EQ(sale["chkcode"].text().size(), 4);
+    cashier.scan("G1");
+    cashier.pay();
+
+    // The last number of the series is gone: the next sale begins all the same and is refused in time.
+    shop.store.write([&] { shop.store.execute("UPDATE seqno SET outseqno='AZZZZZ'"); });
+    startSale(shop, sale);
+    EXPECT_EQ(sale.lineCount(), 0);
+    EXPECT_EQ(sale.tendered(), Decimal());
+    EXPECT_EQ(sale["useno"].text(), "2");
+    cashier.scan("G1");
+    EXPECT_EQ(saleRefusal(shop, sale, false), "S單號已用完，請變更單號的設定");
 }
