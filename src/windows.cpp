@@ -4,6 +4,7 @@
 #include "framework/phrases.h"
 #include "home/windows.h"
 #include "inventory/windows.h"
+#include "merchandise/windows.h"
 #include "pos/saleswindow.h"
 
 WindowTable allWindows() {
@@ -11,6 +12,7 @@ WindowTable allWindows() {
     addHomeWindows(windows);
     addPhraseWindows(windows);
     addAdjustmentWindows(windows);
+    addMerchandiseWindows(windows);
     addCustomerWindows(windows);
     addInventoryWindows(windows);
     addSalesWindows(windows);

@@ -1,5 +1,11 @@
 #include "customers/windows.h"
 
+void addCustomerWindow(WindowTable &windows);
+void addCustomerPickers(WindowTable &windows);
 void addCustomerReports(WindowTable &windows);
 
-void addCustomerWindows(WindowTable &windows) { addCustomerReports(windows); }
+void addCustomerWindows(WindowTable &windows) {
+    addCustomerWindow(windows);
+    addCustomerPickers(windows);
+    addCustomerReports(windows);
+}

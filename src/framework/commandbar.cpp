@@ -54,19 +54,13 @@ QToolButton *barButton(const QString &name, const QString &caption, const char *
     return button;
 }
 
-QToolButton *wordButton(const QString &name, const QString &caption, const char *iconName) {
+QToolButton *wordButton(const QString &name, const QString &caption) {
     auto *button = new QToolButton;
     button->setObjectName(name);
     button->setText(caption);
     if (const QString letter = caption.section(u'&', 1, 1).left(1); !letter.isEmpty())
         setHotKey(button, "Alt+" + letter);
-    if (*iconName) {
-        button->setIcon(icon(iconName));
-        button->setIconSize({px(20), px(20)});
-        button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-    }
     button->setFocusPolicy(Qt::NoFocus);
-    button->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
     return button;
 }
 

@@ -9,8 +9,8 @@ class QToolButton;
 QToolButton *barButton(const QString &name, const QString &caption, const char *icon,
                        const char *accent = "");
 
-/// A smaller one of words, for the title line or below a list.
-QToolButton *wordButton(const QString &name, const QString &caption, const char *icon = "");
+/// A lower one without an icon, for the title line or below a list.
+QToolButton *wordButton(const QString &name, const QString &caption);
 
 /// The nine buttons of every window that keeps records: add, query, edit, delete, save, undo, print, adjust,
 /// quit. Buttons that the user has no right to are not there.

@@ -113,7 +113,9 @@ Value FieldEditor::value(const QWidget *editor) const {
 }
 
 QString FieldEditor::text(const Value &value) const {
-    if (m_field.kind == FormField::Number) return value.number().text(decimals());
+    if (m_field.kind == FormField::Number)
+        return m_field.decimals == FormField::BySchema ? value.number().text()
+                                                       : value.number().text(decimals());
     if (m_field.kind == FormField::Date) return dateText(m_shop.settings, value.date());
     for (const auto &[stored, caption] : m_field.choices)
         if (stored == value.text()) return caption;

@@ -52,16 +52,10 @@ void Form::build() {
     }
     if (!two) delete column[1];
 
-    // Captions of one form end in one line.
-    int captionWidth = 0;
-    for (const FormField &field : m_fields)
-        if (field.kind != FormField::Section && field.kind != FormField::Check)
-            captionWidth = std::max(captionWidth, fontMetrics().horizontalAdvance(field.caption));
-    captionWidth = std::min(captionWidth, px(112)) + px(4);
-
     QGridLayout *grid = nullptr;
-    int line = 0, at = 0, target = 0;
-    const auto startSection = [&](const QString &caption) {
+    int line = 0, at = 0, target = 0, captionWidth = 0;
+    const auto startSection = [&](const QString &caption, size_t firstField) {
+        captionWidth = captionWidthFrom(firstField);
         target = two && used[1] < used[0] ? 1 : 0;
         QFrame *frame = panel();
         grid = sectionLayout(frame, caption);
@@ -71,21 +65,31 @@ void Form::build() {
         ++used[target];
     };
     m_entries.reserve(m_fields.size());
-    for (const FormField &field : m_fields) {
+    for (size_t i = 0; i < m_fields.size(); ++i) {
+        const FormField &field = m_fields[i];
         if (field.condition && !field.condition(m_desk.shop)) continue;
         if (field.kind == FormField::Section) {
-            startSection(field.caption);
+            startSection(field.caption, i + 1);
             continue;
         }
-        if (!grid) startSection({});
+        if (!grid) startSection({}, i);
         if (at + field.twelfths > 12) ++line, at = 0;
-        if (at == 0) ++used[target];
+        if (at == 0) used[target] += field.kind == FormField::Picture ? 4 : 1;
         m_entries.push_back(makeEntry(field, captionWidth));
         grid->addWidget(m_entries.back().cell, line, at, 1, field.twelfths);
         at += field.twelfths;
     }
-    for (int i = 0; i < (two ? 2 : 1); ++i) column[i]->addStretch();
+    for (int i = 0; i < (two ? 2 : 1); ++i) column[i]->addStretch(1);
     for (Entry &entry : m_entries) watch(entry);
+}
+
+/// Captions of one section end in one line.
+int Form::captionWidthFrom(size_t field) const {
+    int width = 0;
+    for (; field < m_fields.size() && m_fields[field].kind != FormField::Section; ++field)
+        if (m_fields[field].kind != FormField::Check)
+            width = std::max(width, fontMetrics().horizontalAdvance(m_fields[field].caption));
+    return std::min(width, px(112)) + px(4);
 }
 
 Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
@@ -100,7 +104,7 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     if (field.kind != FormField::Check && !field.caption.isEmpty()) {
         entry.caption = label(field.caption, "caption");
         entry.caption->setObjectName(name + "_caption");
-        entry.caption->setFixedWidth(std::max(captionWidth, 0));
+        entry.caption->setFixedWidth(captionWidth);
         if (field.kind == FormField::Memo) entry.caption->setAlignment(Qt::AlignTop);
         row->addWidget(entry.caption);
     }

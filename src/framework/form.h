@@ -68,6 +68,7 @@ private:
     };
 
     void build();
+    int captionWidthFrom(size_t field) const;
     Entry makeEntry(const FormField &field, int captionWidth);
     void watch(Entry &entry);
     Entry *entryOf(const QObject *editor);

@@ -10,7 +10,9 @@
 
 using namespace theme;
 
-Picker::Picker(const Desk &desk, const PickerSpec &spec) : QDialog(desk.parent), m_spec(spec) {
+Picker::Picker(const Desk &desk, const PickerSpec &spec, const Value &start)
+    : QDialog(desk.parent)
+    , m_spec(spec) {
     setObjectName(spec.name);
     setWindowTitle(spec.title);
     m_list = new RowList(desk.shop, spec.columns, this);
@@ -28,6 +30,8 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec) : QDialog(desk.parent),
     column->setContentsMargins(px(12), px(12), px(12), px(12));
     column->setSpacing(px(10));
     column->addWidget(label(spec.title, "title"));
+    if (!spec.startCaption.isEmpty())
+        column->addWidget(label(spec.startCaption + "  " + start.text(), "caption"));
     column->addWidget(m_view, 1);
     auto *buttons = new ButtonRow;
     buttons->add("上頁", "Page up", [this] { scrollPages(m_view, -1); });
@@ -65,25 +69,38 @@ bool Picker::eventFilter(QObject *watched, QEvent *event) {
     return QDialog::eventFilter(watched, event);
 }
 
-static std::optional<Value> answer(const PickerSpec &spec, const std::optional<Row> &row) {
-    if (row) return (*row)[spec.key];
+static std::optional<Value> pickFrom(const Desk &desk, const PickerSpec &spec, const Value &start,
+                                     const std::function<void(RowList &)> &fill) {
+    Picker picker(desk, spec, start);
+    fill(picker.list());
+    if (picker.list().size() == 0 && !spec.nothing.isEmpty()) {
+        desk.shop.messages.msgbox(spec.nothing);
+        return std::nullopt;
+    }
+    if (const auto row = picker.choose()) return (*row)[spec.key];
     return spec.cancel == PickerSpec::AnswersEmpty ? std::optional(Value(QString())) : std::nullopt;
 }
 
 std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, Rows rows) {
-    Picker picker(desk, spec);
-    picker.list().setRows(std::move(rows));
-    return answer(spec, picker.choose());
+    return pickFrom(desk, spec, {}, [&](RowList &list) { list.setRows(std::move(rows)); });
+}
+
+std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, std::string_view table,
+                          const QString &condition, const Values &values) {
+    return pickFrom(desk, spec, {}, [&](RowList &list) {
+        list.select(table, condition, values, QString::fromStdString(spec.key));
+    });
 }
 
 void addPicker(WindowTable &windows, const PickerSpec &spec) {
     windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) {
-        if (spec.rows) return pick(desk, spec, spec.rows(desk, arguments));
-        const schema::View *view = schema::view(spec.view);
-        QString condition = view->where;
-        const Values keys(size_t(condition.count(":key")), arguments.empty() ? Value("") : arguments.front());
-        Picker picker(desk, spec);
-        picker.list().select(view->table, condition.replace(":key", "?"), keys, view->order);
-        return answer(spec, picker.choose());
+        const Value start = arguments.empty() ? Value("") : arguments.front();
+        return pickFrom(desk, spec, start, [&](RowList &list) {
+            if (spec.rows) return list.setRows(spec.rows(desk, arguments));
+            const schema::View *view = schema::view(spec.view);
+            QString condition = view->where;
+            const Values keys(size_t(condition.count(":key")), start);
+            list.select(view->table, condition.replace(":key", "?"), keys, view->order);
+        });
     });
 }

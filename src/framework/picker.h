@@ -20,11 +20,13 @@ struct PickerSpec {
     Touch touch = AnyCell;
     Cancel cancel = AnswersEmpty;
     bool canCancel = true;
+    QString nothing = {};      ///< message in place of an empty list
+    QString startCaption = {}; ///< shows the value that it was opened with above the list
 };
 
 class Picker : public QDialog {
 public:
-    Picker(const Desk &desk, const PickerSpec &spec);
+    Picker(const Desk &desk, const PickerSpec &spec, const Value &start = {});
     RowList &list() { return *m_list; }
     /// Waits for the choice.
     std::optional<Row> choose();
@@ -40,4 +42,7 @@ private:
 
 /// Lets the user choose one of these rows; gives its key or what a cancelled picker answers.
 std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, Rows rows);
+/// One of the records for which this SQL condition holds, in the order of the key.
+std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, std::string_view table,
+                          const QString &condition, const Values &values);
 void addPicker(WindowTable &windows, const PickerSpec &spec);

@@ -1,10 +1,13 @@
 #include "framework/picturebox.h"
 #include "base/big5.h"
 #include "base/paths.h"
+#include "framework/dialog.h"
+#include "framework/form.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QFileDialog>
 #include <QImageReader>
+#include <QLabel>
 #include <QPainter>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -121,4 +124,27 @@ void PictureBox::paintEvent(QPaintEvent *) {
     QRect place(QPoint(), m_picture.size());
     place.moveCenter(room.center());
     painter.drawPixmap(place, m_picture);
+}
+
+void addPictureWindow(WindowTable &windows, const QString &name, const QString &title, int bytes) {
+    windows.add(name, [=](const Desk &desk, const Values &arguments) -> std::optional<Value> {
+        QDialog dialog(desk.parent);
+        dialog.setObjectName(name);
+        dialog.setWindowTitle(title);
+        auto *column = new QVBoxLayout(&dialog);
+        column->setContentsMargins(px(12), px(12), px(12), px(12));
+        column->setSpacing(px(10));
+        auto *picture = new PictureBox(desk.shop, bytes);
+        picture->setPath(arguments.at(0).text());
+        picture->setReadOnly(Editing(arguments.at(1).integer()) == Editing::Browsing);
+        auto *buttons = new ButtonRow;
+        buttons->stretch();
+        buttons->addMain("離開", "Quit", [&] { dialog.accept(); });
+        column->addWidget(label(title, "title"));
+        column->addWidget(picture, 1);
+        column->addWidget(buttons);
+        dialog.resize(desk.parent ? desk.parent->window()->size() * 0.85 : QSize(860, 640));
+        dialog.exec();
+        return picture->path();
+    });
 }

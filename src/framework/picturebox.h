@@ -1,5 +1,5 @@
 #pragma once
-#include "core/shop.h"
+#include "framework/desk.h"
 #include <QPixmap>
 #include <QWidget>
 
@@ -43,3 +43,7 @@ private:
     QPixmap m_picture; ///< scaled to the frame
     QToolButton *m_choose, *m_remove, *m_enlarge;
 };
+
+/// Adds the window that enlarges the picture of a record: opened with its path and the edit state, it answers
+/// the path.
+void addPictureWindow(WindowTable &windows, const QString &name, const QString &title, int bytes);

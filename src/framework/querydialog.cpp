@@ -1,6 +1,7 @@
 #include "framework/querydialog.h"
 #include "framework/dialog.h"
 #include "framework/finishwindow.h"
+#include "framework/screenkeyboard.h"
 #include "framework/theme.h"
 #include <QLabel>
 #include <QVBoxLayout>
@@ -9,14 +10,18 @@ using namespace theme;
 
 namespace {
 /// A text with the wildcards % and _ as a GLOB pattern, which minds upper and lower case.
-QString pattern(QString text) {
+QString pattern(QString text, bool wildcards) {
     for (const char *special : {"[", "*", "?"}) text.replace(special, QString("\x01%1\x02").arg(special));
     text.replace(u'\x01', u'[').replace(u'\x02', u']');
-    return text.replace(u'%', u'*').replace(u'_', u'?');
-}
+    return wildcards ? text.replace(u'%', u'*').replace(u'_', u'?') : text;
 }
 
-Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria) {
+struct Condition {
+    QString sql; ///< empty when nothing was asked for
+    Values values;
+};
+
+Condition conditionOf(const QuerySpec &spec, const Row &criteria) {
     QStringList conditions;
     Values values;
     for (const FormField &field : spec.fields) {
@@ -30,14 +35,22 @@ Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria) {
             values.push_back(typed);
         } else {
             conditions << column + " GLOB ?";
-            values.push_back((test == QuerySpec::Contains ? "*" : "") + pattern(typed.text().trimmed()) +
-                             "*");
+            values.push_back((test == QuerySpec::Contains ? "*" : "") +
+                             pattern(typed.text().trimmed(), spec.wildcards) + "*");
         }
     }
-    const QString where = conditions.isEmpty() ? QString() : " WHERE " + conditions.join(" AND ");
-    return store.read(QString("SELECT * FROM %1%2 ORDER BY %3")
-                          .arg(QString::fromStdString(spec.table), where, QString::fromStdString(spec.key)),
-                      values);
+    return {conditions.join(" AND "), values};
+}
+}
+
+Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria, int atMost) {
+    Condition condition = conditionOf(spec, criteria);
+    condition.values.push_back(atMost);
+    return store.read(QString("SELECT * FROM %1%2 ORDER BY %3 LIMIT ?")
+                          .arg(QString::fromStdString(spec.table),
+                               condition.sql.isEmpty() ? "" : " WHERE " + condition.sql,
+                               QString::fromStdString(spec.key)),
+                      condition.values);
 }
 
 static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
@@ -52,6 +65,7 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
     column->addWidget(label(spec.title, "title"));
     column->addWidget(form, 1);
     auto *buttons = new ButtonRow;
+    buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
     buttons->stretch();
     buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     buttons->addMain("確定", "OK", [&] {
@@ -63,14 +77,16 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
     form->focusFirst();
     if (dialog.exec() != QDialog::Accepted) return std::nullopt;
 
-    if (const Value key = form->value(spec.key); !key.isBlank()) return key;
+    const Value key = form->value(spec.key);
+    if (!key.isBlank() && !spec.tests.contains(spec.key)) return key;
     if (spec.hits.columns.empty()) return std::nullopt;
     Row criteria = desk.shop.store.blank(spec.table);
     form->takeInto(criteria);
-    Rows found = findMatches(desk.shop.store, spec, criteria);
+    const Rows found = findMatches(desk.shop.store, spec, criteria, 2);
     if (found.empty()) return std::nullopt;
     if (found.size() == 1) return found.front()[spec.key];
-    return pick(desk, spec.hits, std::move(found));
+    const Condition condition = conditionOf(spec, criteria);
+    return pick(desk, spec.hits, spec.table, condition.sql, condition.values);
 }
 
 void addQueryDialog(WindowTable &windows, const QuerySpec &spec) {

@@ -4,16 +4,17 @@
 
 /// Asks for what is known of a record and answers its key, as data. See src/inventory/stock.cpp.
 struct QuerySpec {
-    enum Test { Equals, Begins, Contains }; ///< typed "%" and "_" stand for any characters
+    enum Test { Equals, Begins, Contains };
 
     QString name;
     QString title;
     std::string table, key;
-    std::vector<FormField> fields; ///< named after the columns they look in; a typed key ends the search
-    std::map<std::string, Test> tests = {}; ///< of the other fields; without one: Contains
+    std::vector<FormField> fields;          ///< named after the columns they look in
+    std::map<std::string, Test> tests = {}; ///< without one: Contains; a typed key is the answer
     PickerSpec hits = {};                   ///< lists the records when several match
+    bool wildcards = true;                  ///< typed "%" and "_" stand for any characters
 };
 
-/// The records that match what stands in these fields.
-Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria);
+/// The records that match what stands in these fields, in the order of their keys.
+Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria, int atMost = -1);
 void addQueryDialog(WindowTable &windows, const QuerySpec &spec);

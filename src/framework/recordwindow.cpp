@@ -36,6 +36,8 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
     grid->setColumnStretch(1, 1);
     grid->setRowStretch(1, 1);
 
+    if (spec.query.isEmpty()) m_commands->button("seabtn")->hide();
+    if (spec.print.isEmpty()) m_commands->button("prnbtn")->hide();
     connect(m_commands, &CommandBar::pressed, this, &RecordWindow::press);
     connect(m_navigator, &Navigator::pressed, this, &RecordWindow::press);
     connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
@@ -63,7 +65,9 @@ QWidget *RecordWindow::makeSide() {
     m_view = makeListView(m_list);
     m_view->setObjectName("xbrowse1");
     m_view->horizontalHeader()->setVisible(m_spec.list.size() > 1);
-    m_view->setFixedWidth(m_navigator->sizeHint().width());
+    m_view->setMinimumWidth(wide() ? px(320) : 0);
+    m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_view->horizontalHeader()->setSectionResizeMode(int(m_spec.list.size()) - 1, QHeaderView::Stretch);
     m_place = label({}, "caption");
     m_place->setAlignment(Qt::AlignCenter);
     auto *pages = new QHBoxLayout;
@@ -71,6 +75,7 @@ QWidget *RecordWindow::makeSide() {
         QToolButton *button = wordButton(name, caption);
         connect(button, &QToolButton::clicked, this, [this, direction] { scroll(direction); });
         m_buttons.push_back({button, RecordButton::Browsing});
+        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         pages->addWidget(button);
     };
     addPage("pageup", text("上頁&B", "Page up&B"), -1);
@@ -93,14 +98,9 @@ QWidget *RecordWindow::makeMain() {
     head->addStretch();
     for (const RecordButton &each : m_spec.buttons) {
         if (each.condition && !each.condition(shop())) continue;
-        QToolButton *button = wordButton(each.name, each.caption, each.icon);
-        connect(button, &QToolButton::clicked, this, [this, press = each.press] {
-            try {
-                press(*this);
-            } catch (const Refusal &refusal) {
-                shop().messages.msgbox(refusal.text());
-            }
-        });
+        QToolButton *button = wordButton(each.name, each.caption);
+        connect(button, &QToolButton::clicked, this,
+                [this, press = each.press] { attempt([&] { press(*this); }); });
         m_buttons.push_back({button, each.when});
         head->addWidget(button);
     }
@@ -115,6 +115,10 @@ QWidget *RecordWindow::makeMain() {
     connect(m_form, &Form::entered, area, [this, area](const QString &column) {
         area->ensureWidgetVisible(m_form->editor(column.toStdString()));
     });
+    if (m_spec.filled)
+        connect(m_form, &Form::left, this, [this](const QString &column) {
+            attempt([&] { m_spec.filled(*this, column.toStdString()); });
+        });
     column->addLayout(head);
     column->addWidget(area, m_spec.lines ? 0 : 1);
     if (m_spec.lines) {
@@ -127,6 +131,14 @@ QWidget *RecordWindow::makeMain() {
 
 void RecordWindow::log(const QString &control, const QString &action) {
     shop().log.insert(windowTitle(), m_form->value(m_spec.key).text(), control, action);
+}
+
+void RecordWindow::attempt(const std::function<void()> &steps) {
+    try {
+        steps();
+    } catch (const Refusal &refusal) {
+        shop().messages.msgbox(refusal.text());
+    }
 }
 
 void RecordWindow::setState(Editing state) {
@@ -150,7 +162,7 @@ void RecordWindow::setState(Editing state) {
 
 void RecordWindow::show(const Row &record) {
     m_record = record;
-    m_form->show(record ? record : shop().store.blank(m_spec.table));
+    setDraft(record ? record : shop().store.blank(m_spec.table));
     if (m_lines)
         m_lines->setLines(record ? readLines(shop().store, *m_spec.lines, record[m_spec.key]) : Rows());
     showPlace();
@@ -240,7 +252,6 @@ void RecordWindow::edit() {
     const Row now = shop().store.find(m_spec.table, "id", m_record["id"]);
     if (!now) return refresh();
     show(now);
-    m_draft = now;
     setState(Editing::Changing);
 }
 

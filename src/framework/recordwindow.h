@@ -16,8 +16,7 @@ struct RecordButton {
     enum When { Always, Browsing, Editing };
 
     const char *name;
-    QString caption; ///< "複製&Q" answers to Alt+Q
-    const char *icon;
+    QString caption;                           ///< "複製&Q" answers to Alt+Q
     std::function<void(RecordWindow &)> press; ///< a Refusal that it throws is told to the user
     When when = Always;
     std::function<bool(const Shop &)> condition = {}; ///< the button exists only when this holds
@@ -44,6 +43,8 @@ struct RecordSpec {
     std::function<void(RecordWindow &)> opened = {};
     std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
+    /// A field was left with a new value.
+    std::function<void(RecordWindow &, const std::string &column)> filled = {};
     std::function<bool(RecordWindow &, Row &)> beforeSave = {}; ///< asks and completes; false goes on editing
     /// Inside the transaction, before the record is written. `before` is empty for a new one; `lines` are
     /// those of a document.
@@ -65,7 +66,7 @@ public:
     const Desk &desk() const { return m_desk; }
     const Row &record() const { return m_record; } ///< as stored; empty when there is none
     Editing state() const { return m_form->state(); }
-    /// The whole record as it would be saved now, also the fields that the form doesn't show.
+    /// The whole record as it stands now, with the fields that the form doesn't show.
     Row draft() const;
     void setDraft(const Row &record);
 
@@ -82,6 +83,7 @@ private:
     QWidget *makeSide();
     QWidget *makeMain();
     void setState(Editing state);
+    void attempt(const std::function<void()> &steps);
     void scroll(int pages);
     void add();
     void edit();

@@ -1,5 +1,4 @@
 #include "core/accounts.h"
-#include "framework/picker.h"
 #include "pos/line_editor.h"
 #include "pos/saleswindow.h"
 #include "trade/add_goods.h"
@@ -72,20 +71,9 @@ bool SalesWindow::enterGoods(const QString &entry) { return sell(entry, EntryRul
 
 /// Sells a code, shows what there is to say, and asks for what only the cashier knows.
 bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
-    static const PickerSpec units{
-        .name = "lookpgood",
-        .title = "貨品銷售單位瀏覽視窗",
-        .key = "goodno",
-        .columns = {{"貨品代號", "goodno", 16},
-                    {"貨品名稱", "goodname", 24},
-                    {"銷售單位", "unit", 8},
-                    {"換算數值", "pqty", 10, ListColumn::Quantity},
-                    {"庫存單位", "ounit", 8}},
-        .touch = PickerSpec::Double,
-    };
     EntryQuestions questions;
-    questions.chooseUnit = [this](const Rows &rows) {
-        return pick(m_desk, units, rows).value_or(Value()).text();
+    questions.chooseUnit = [this](const QString &goods) {
+        return m_desk.open("lookpgood", {goods}).value_or(Value()).text();
     };
     EntryResult result;
     if (!attempt([&] { result = addGoods(m_desk.shop, m_sale, code, rules, questions); })) return false;

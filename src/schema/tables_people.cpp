@@ -15,7 +15,7 @@ std::vector<Table> schema::peopleTables() { return {
     N("sex", 1, 0),              // 0 not said, 1 male, 2 female
     C("hobby", 50),              // free text
     N("outside", 2, 0),          // 1 to 5: goods.listprice1 to 5; else the standard price
-    N("tall", 4, 1), N("weight", 4, 2), C("tel2", 20),
+    N("tall", 5, 1), N("weight", 6, 2), C("tel2", 20),
     N("debtday", 2, 0),          // closing day of the month; 0 and 31: its end
     N("cmrate1", 10, 4),         // commission rates in percent
     N("cmrate2", 10, 4), N("cmrate3", 10, 4), N("cmrate4", 10, 4), N("cmrate5", 10, 4),

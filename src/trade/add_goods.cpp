@@ -21,22 +21,13 @@ struct Entry {
     /// Goods may be sold in several units, each with a code of its own. False when the choice was cancelled.
     bool chooseUnit() {
         if (!is(Setting::goods_unit_conv) || rules.price) return true;
-        const Value code = found.goods["goodno"];
-        const Rows units = shop.store.read(
-            "SELECT * FROM goods WHERE goodno=? OR pgoodno=? ORDER BY goodno, id", {code, code});
+        const QString code = found.goods["goodno"].text();
+        const Rows units = unitsOf(shop.store, code);
         if (units.size() < 2) return true;
-        Rows choice;
-        for (const Row &unit : units)
-            choice.push_back({{"goodno", unit["goodno"]},
-                              {"goodname", unit["goodname"]},
-                              {"unit", unit["unit"]},
-                              {"pqty", LineGoods(unit).stockUnits},
-                              {"ounit", found.goods["unit"]}});
-        const QString chosen = questions.chooseUnit ? questions.chooseUnit(choice).trimmed() : QString();
-        const auto unit =
-            std::ranges::find(units, chosen, [](const Row &row) { return row["goodno"].text(); });
-        if (unit == units.end()) return false;
-        found.goods = *unit;
+        const QString chosen = questions.chooseUnit ? questions.chooseUnit(code).trimmed() : QString();
+        if (std::ranges::none_of(units, [&](const Row &unit) { return unit["goodno"].text() == chosen; }))
+            return false;
+        found.goods = shop.store.find("goods", "goodno", chosen);
         return true;
     }
 

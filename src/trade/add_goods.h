@@ -26,8 +26,8 @@ struct EntryRules {
 
 /// Questions that an entry may ask outside. Without an answer the goods are not added.
 struct EntryQuestions {
-    /// Which unit to sell. Rows of goodno, goodname, unit, pqty (stock units) and ounit (stock unit).
-    std::function<QString(const Rows &units)> chooseUnit;
+    /// Which of the unitsOf() these goods to sell.
+    std::function<QString(const QString &goods)> chooseUnit;
     std::function<Weight()> weigh;
 };
 

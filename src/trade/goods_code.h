@@ -20,5 +20,9 @@ Row goodsByCode(Store &store, const QString &code);
 /// a unit, or the maker's code where the shop doesn't sell by serial numbers.
 GoodsCode findCode(Shop &shop, const QString &code);
 
+/// What the stock of these goods is sold as, themselves among it: rows of goodno, goodname, unit, pqty (stock
+/// units in one) and ounit (stock unit).
+Rows unitsOf(Store &store, const QString &goods);
+
 /// Units are sold by their serial numbers.
 bool sellsBySerial(const Settings &settings);

@@ -1,4 +1,5 @@
 #include "trade/add_goods.h"
+#include "trade/goods_code.h"
 #include "trade/open_sale.h"
 
 namespace {
@@ -109,8 +110,8 @@ TEST_F(AddGoods, LetsChooseTheUnit) {
     open();
     Rows offered;
     const auto choose = [&](const char *answer) {
-        return EntryQuestions{[&offered, answer](const Rows &units) {
-                                  offered = units;
+        return EntryQuestions{[&, answer](const QString &code) {
+                                  offered = unitsOf(shop.store, code);
                                   return QString(answer);
                               },
                               {}};

@@ -1,0 +1,143 @@
+#include "framework/fieldpopup.h"
+#include "framework/picturebox.h"
+#include "framework/recordwindow.h"
+
+using namespace field;
+
+namespace {
+bool seesCost(const Shop &shop) {
+    return !shop.settings.on(Setting::rights_enabled) || shop.session.seesCost;
+}
+
+bool showsCommissions(const Shop &shop) {
+    return shop.settings.on(Setting::staff_comm_enabled) || shop.settings.on(Setting::staff_comm_show_rate);
+}
+
+bool keepsStock(const Shop &shop) { return !shop.settings.is(Setting::pur_enabled, '0'); }
+
+std::vector<FormField> fields() {
+    using enum Setting;
+    return {
+        section("基本資料"),
+        key("商品代號", "goodno").opens("seekgood"),
+        text("條碼編號", "gbarcode").phrases(),
+        text("商品名稱", "goodname").span(12).phrases(),
+        text("商品規格", "spec").span(12).phrases(),
+        text("類　　別", "kindno").opens("lookkind").keeping(),
+        text("計量單位", "unit").opens("lookunit").keeping(),
+        text("原廠貨號", "sgoodno").phrases(),
+        date("建檔日期", "datadate"),
+
+        section("價格與成本"),
+        number("標準售價", "listprice").price(),
+        number("標準成本", "scost").price().when(seesCost),
+        number("平均成本", "cost").price().when(seesCost),
+        number("盤商價一", "listprice1").price().note(price_level1_name),
+        number("盤商價二", "listprice2").price().note(price_level2_name),
+        number("盤商價三", "listprice3").price().note(price_level3_name),
+        number("盤商價四", "listprice4").price().note(price_level4_name),
+        number("盤商價五", "listprice5").price().note(price_level5_name),
+        number("折　　數", "discrate").note("％"),
+
+        section("稅別與狀態"),
+        check("停售", "stopmark"),
+        check("零稅率", "zmark"),
+        check("不計稅額（免稅）", "notaxmk").span(6),
+        check("特別稅捐", "staxmk"),
+        check("特別稅捐計稅額", "shmark"),
+        number("內含特別稅捐", "stax").amount().span(6),
+
+        section("庫存與點數"),
+        lookup("庫存代號", "pgoodno", "seekgood", "goods", "goodno")
+            .shows("goodname")
+            .span(8)
+            .when(goods_unit_conv),
+        number("換算數值", "pqty").quantity().when(goods_unit_conv),
+        choice("點數設定", "pointtype", {"不計點數", "加贈點數", "扣抵點數"}, 1).span(8),
+        number("單位點數", "pointqty"),
+        number("目前庫存", "quantity").quantity().readOnly().when(keepsStock),
+        number("載具重量", "gw").quantity().when(scale_enabled),
+        check("計重", "weightmk").span(4).when(scale_enabled),
+
+        section("佣金").when(showsCommissions),
+        number("佣金(一)", "gdrate1").note("％").when(staff_comm_enabled),
+        number("佣金(二)", "gdrate2").note("％").when(staff_comm_enabled),
+        number("佣金(三)", "gdrate3").note("％").when(staff_comm_enabled),
+        number("佣金(四)", "gdrate4").note("％").when(staff_comm_enabled),
+        number("佣金(五)", "gdrate5").note("％").when(staff_comm_enabled),
+        number("貨品佣金", "gdrate").note("％").when(staff_comm_show_rate),
+
+        section("圖片"),
+        picture("", "photopath").opens("goodspg"),
+    };
+}
+
+/// A barcode may stand for several goods, but seldom on purpose.
+void warnOfBarcode(RecordWindow &window, const std::string &column) {
+    if (column != "gbarcode") return;
+    const Row goods = window.draft();
+    if (goods["gbarcode"].isBlank()) return;
+    const Value other = window.shop().store.readValue(
+        "SELECT goodno FROM goods WHERE gbarcode=? AND goodno<>? ORDER BY id LIMIT 1",
+        {goods["gbarcode"], goods["goodno"]});
+    if (!other.isBlank()) throw Refusal("S 有相同之條碼編號,貨品代號為 " + other.text());
+}
+
+void copyGoods(RecordWindow &window) {
+    Row goods = window.draft();
+    if (goods["goodno"].isBlank()) throw Refusal("S請先輸入商品代號");
+    const auto code = window.desk().open("goodref");
+    const Row other = code && !code->isBlank() ? window.shop().store.find("goods", "goodno", *code) : Row();
+    if (!other) return;
+    for (const char *name :
+         {"datadate", "goodname", "spec", "gbarcode", "kindno", "unit", "gw", "cost", "scost", "listprice",
+          "listprice1", "listprice2", "listprice3", "listprice4", "listprice5", "discrate", "stax"})
+        goods.set(name, other[name]);
+    for (const char *mark : {"stopmark", "weightmk", "notaxmk", "zmark", "staxmk", "shmark"})
+        if (other[mark].on()) goods.set(mark, 1);
+    window.setDraft(goods);
+}
+
+void editPromotion(RecordWindow &window) {
+    static const FieldPopupSpec promotion{
+        .name = "promo",
+        .title = "促銷設定",
+        .table = "goods",
+        .fields = {date("促銷起日", "bpdate"), date("促銷止日", "epdate"),
+                   number("促  銷  價", "promprice").price().span(12),
+                   check("第二件折扣", "pairdis").span(6).when(Setting::price_second_item),
+                   number("二件折扣", "promdis").price().span(6).note("％").when(Setting::price_second_item)},
+    };
+    const Row goods = showFields(window.desk(), promotion, window.draft(), window.state());
+    if (window.state() != Editing::Browsing) window.setDraft(goods);
+}
+}
+
+/// 商品: what the shop sells.
+void addGoodsWindow(WindowTable &windows) {
+    addRecordWindow(windows,
+                    {
+                        .name = "goods",
+                        .title = "商品基本資料管理系統",
+                        .table = "goods",
+                        .key = "goodno",
+                        .fields = fields(),
+                        .list = {{"商品代號", "goodno", 10}, {"商品名稱", "goodname", 24}},
+                        .query = "goodsfmt",
+                        .print = {},
+                        .keyMissing = "S商品代號未輸入",
+                        .start = "kindno",
+                        .buttons = {{"copy", "複製&Q", copyGoods, RecordButton::Editing},
+                                    {"promotion", "促銷設定", editPromotion},
+                                    {"stock", "分倉庫存",
+                                     [](RecordWindow &window) {
+                                         window.desk().open("looksqty", {window.form().value("goodno")});
+                                     },
+                                     RecordButton::Always, keepsStock}},
+                        .fresh = [](RecordWindow &window,
+                                    Row &goods) { goods.set("datadate", window.shop().clock.today()); },
+                        .filled = warnOfBarcode,
+                    });
+    addPictureWindow(windows, "goodspg", "圖片放大檢視視窗",
+                     schema::table("goods")->field("photopath")->width);
+}
