@@ -1,5 +1,6 @@
 #include "framework/fieldpopup.h"
 #include "framework/dialog.h"
+#include "framework/finishwindow.h"
 #include "framework/theme.h"
 #include <QLabel>
 
@@ -24,6 +25,7 @@ Row showFields(const Desk &desk, const FieldPopupSpec &spec, Row record, Editing
     column->addWidget(form, 1);
     column->addWidget(buttons);
     dialog.setMinimumWidth(px(640));
+    finishWindow(desk, dialog);
     form->focusFirst();
     if (dialog.exec() == QDialog::Accepted && state != Editing::Browsing) form->takeInto(record);
     return record;

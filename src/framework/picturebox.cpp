@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "base/paths.h"
 #include "framework/dialog.h"
+#include "framework/finishwindow.h"
 #include "framework/form.h"
 #include "framework/text.h"
 #include "framework/theme.h"
@@ -144,6 +145,7 @@ void addPictureWindow(WindowTable &windows, const QString &name, const QString &
         column->addWidget(picture, 1);
         column->addWidget(buttons);
         dialog.resize(desk.parent ? desk.parent->window()->size() * 0.85 : QSize(860, 640));
+        finishWindow(desk, dialog);
         dialog.exec();
         return picture->path();
     });
