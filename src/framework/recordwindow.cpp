@@ -30,7 +30,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
     grid->addWidget(makeMain(), 1, 1);
     if (m_spec.keypad) {
         m_keypad = new Keypad(m_desk, *m_form, *m_spec.keypad);
-        m_keypad->setFixedWidth(m_navigator->sizeHint().width());
+        m_keypad->setFixedWidth(m_side->sizeHint().width());
         grid->addWidget(m_keypad, 1, 0);
     }
     grid->setColumnStretch(1, 1);
@@ -65,7 +65,7 @@ QWidget *RecordWindow::makeSide() {
     m_view = makeListView(m_list);
     m_view->setObjectName("xbrowse1");
     m_view->horizontalHeader()->setVisible(m_spec.list.size() > 1);
-    m_view->setMinimumWidth(wide() ? px(320) : 0);
+    m_view->setFixedWidth(wide() ? px(320) : m_navigator->sizeHint().width());
     m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_view->horizontalHeader()->setSectionResizeMode(int(m_spec.list.size()) - 1, QHeaderView::Stretch);
     m_place = label({}, "caption");
