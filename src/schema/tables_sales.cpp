@@ -145,8 +145,8 @@ static std::vector<Table> writtenTables() { return {
     I("colormk"),
     C("sno", 40),                // serial number of the unit sold
     N("rate1", 10, 4),           // commissions: rates in percent, then amounts
-    N("rate2", 10, 4), N("rate3", 10, 4), N("rate4", 10, 4), N("rate5", 10, 4), N("comm1", 10, 4),
-    N("comm2", 10, 4), N("comm3", 10, 4), N("comm4", 10, 4), N("comm5", 10, 4),
+    N("rate2", 10, 4), N("rate3", 10, 4), N("rate4", 10, 4), N("rate5", 10, 4), N("comm1", 14, 4),
+    N("comm2", 14, 4), N("comm3", 14, 4), N("comm4", 14, 4), N("comm5", 14, 4),
     N("tax2price", 14, 4),       // unit price for the e-invoice
     C("dtype", 2)                // blank taxable, TN exempt, TZ zero-rated
 }, {{"opitemn", "tradeno, goodno"}, {"opitempk", "tradeno, pkno", true},

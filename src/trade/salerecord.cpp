@@ -10,7 +10,7 @@ const std::string persons[] = {"1", "2", "3", "4", "5"}; ///< who share a commis
 
 /// A rate that its field can hold, however odd the prices are.
 Decimal percent(Decimal part, Decimal whole) {
-    return qMin(Decimal::ratio(part, 100, whole, 2), Decimal(99999));
+    return qBound(Decimal(-9999), Decimal::ratio(part, 100, whole, 2), Decimal(99999));
 }
 
 void fillHeader(Shop &shop, Row &header) {
