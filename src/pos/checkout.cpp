@@ -20,11 +20,16 @@ void print(Messages &messages, const std::function<PrintResult()> &paper) {
 }
 
 void printPapers(Shop &shop, const StoredSale &stored, bool wantsInvoice) {
-    const auto paper = SalePaper::read(shop, stored.header["tradeno"].text());
-    if (!paper) return;
-    const bool onPaper = stored.header["carryid"].isBlank() && !stored.header["donamark"].on();
-    if (wantsInvoice && onPaper) print(shop.messages, [&] { return printInvoice(shop, *paper); });
-    print(shop.messages, [&] { return printReceipts(shop, *paper); });
+    try {
+        const auto paper = SalePaper::read(shop, stored.header["tradeno"].text());
+        if (!paper) return;
+        const bool onPaper = stored.header["carryid"].isBlank() && !stored.header["donamark"].on();
+        if (wantsInvoice && onPaper) print(shop.messages, [&] { return printInvoice(shop, *paper); });
+        print(shop.messages, [&] { return printReceipts(shop, *paper); });
+    } catch (const std::exception &error) {
+        // The sale is stored: were it still on the screen after this, it would be paid twice.
+        shop.messages.msgbox("W交易已存檔,但無法列印:\n" + QString::fromUtf8(error.what()));
+    }
 }
 }
 
