@@ -6,6 +6,7 @@
 #include "inventory/windows.h"
 #include "merchandise/windows.h"
 #include "pos/saleswindow.h"
+#include "staff/windows.h"
 
 WindowTable allWindows() {
     WindowTable windows;
@@ -16,5 +17,6 @@ WindowTable allWindows() {
     addCustomerWindows(windows);
     addInventoryWindows(windows);
     addSalesWindows(windows);
+    addStaffWindows(windows);
     return windows;
 }

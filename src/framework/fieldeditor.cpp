@@ -93,7 +93,10 @@ QWidget *FieldEditor::make() const {
                bytes > 0 && m_field.kind != FormField::Secret) {
         line->setValidator(new Width(bytes, line));
     }
-    if (m_field.kind == FormField::Secret) line->setEchoMode(QLineEdit::Password);
+    if (m_field.kind == FormField::Secret) {
+        line->setEchoMode(QLineEdit::Password);
+        if (m_field.bytes) line->setMaxLength(m_field.bytes);
+    }
     return line;
 }
 
@@ -129,7 +132,7 @@ void FieldEditor::put(QWidget *editor, const Value &value) const {
         const int at = list->findData(value.text());
         list->setCurrentIndex(at < 0 && value.isBlank() ? list->findData("0") : at);
     } else if (auto *group = qobject_cast<OptionGroup *>(editor)) {
-        group->setValue(value.isBlank() ? m_field.choices.front().first : value.text());
+        group->setValue(value.isBlank() ? "0" : value.text());
     } else if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
         const QSignalBlocker quiet(memo);
         memo->setPlainText(value.text());
@@ -137,6 +140,8 @@ void FieldEditor::put(QWidget *editor, const Value &value) const {
         picture->setPath(value.text());
     } else {
         auto *line = static_cast<QLineEdit *>(editor);
+        // What was just typed stays; a stored secret never comes to the screen.
+        if (m_field.kind == FormField::Secret) return line->text() == value.text() ? void() : line->clear();
         const bool cut = m_stored && m_stored->type == schema::Type::Text;
         line->setText(cut ? big5::fit(text(value), m_stored->width) : text(value));
         line->setCursorPosition(0);

@@ -20,8 +20,8 @@ using namespace theme;
 namespace {
 QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
     auto *grid = new QGridLayout(panel);
-    grid->setContentsMargins(px(14), px(10), px(14), px(12));
-    grid->setHorizontalSpacing(px(16));
+    grid->setContentsMargins(px(14), px(10), 0, px(12));
+    grid->setHorizontalSpacing(0); // cells end with their gap: a grid spreads gaps unevenly over the twelfths
     grid->setVerticalSpacing(px(6));
     for (int i = 0; i < 12; ++i) grid->setColumnStretch(i, 1);
     if (!caption.isEmpty()) grid->addWidget(label(caption, "section"), 0, 0, 1, 12);
@@ -98,8 +98,10 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     const QString name = QString::fromStdString(field.column);
     entry.editor->setObjectName(name);
     entry.editor->setMinimumWidth(px(40));
+    // The twelfths alone decide about widths, so that fields of all sections stand below one another.
+    entry.cell->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto *row = new QHBoxLayout(entry.cell);
-    row->setContentsMargins(0, 0, 0, 0);
+    row->setContentsMargins(0, 0, px(14), 0);
     row->setSpacing(px(6));
     if (field.kind != FormField::Check && !field.caption.isEmpty()) {
         entry.caption = label(field.caption, "caption");
@@ -306,6 +308,8 @@ bool Form::open(const Entry &entry) const {
            (!entry.field->isKey || m_state == Editing::Adding);
 }
 
+bool Form::typable(const Entry &entry) const { return open(entry) && !entry.field->onlyPicked; }
+
 /// While browsing, fields are read-only and not disabled: the form stays readable and its texts can be
 /// copied.
 void Form::setState(Editing state) {
@@ -313,7 +317,7 @@ void Form::setState(Editing state) {
     for (Entry &entry : m_entries) {
         const bool takesInput = open(entry);
         if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
-            line->setReadOnly(!takesInput);
+            line->setReadOnly(!typable(entry));
         else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor))
             text->setReadOnly(!takesInput);
         else if (auto *picture = qobject_cast<PictureBox *>(entry.editor))
@@ -322,15 +326,15 @@ void Form::setState(Editing state) {
             group->setReadOnly(!takesInput);
         else
             entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
-        entry.editor->setFocusPolicy(takesInput ? Qt::StrongFocus : Qt::ClickFocus);
-        mark(entry.editor, "readOnly", !takesInput);
+        entry.editor->setFocusPolicy(typable(entry) ? Qt::StrongFocus : Qt::ClickFocus);
+        mark(entry.editor, "readOnly", !typable(entry));
         if (entry.button) entry.button->setVisible(takesInput);
     }
 }
 
 void Form::focusFirst() {
     for (const Entry &entry : m_entries)
-        if (open(entry)) return enter(entry);
+        if (typable(entry)) return enter(entry);
 }
 
 bool Form::focusOn(std::string_view column) {
@@ -392,14 +396,20 @@ void Form::ask(Entry &entry, const QString &window, const Values &arguments, boo
     entry.editor->setFocus();
     if (!answer || !open(entry) || (answer->isBlank() && (appends || keeps))) return;
     put(entry, appends ? Value(valueOf(entry).text().trimmed() + answer->text().trimmed()) : *answer);
+    if (entry.field->isKey) entry.editor->setProperty("unchecked", true); // it may belong to another record
     emit edited(entry.editor->objectName());
     emit left(entry.editor->objectName());
+}
+
+void Form::choose(std::string_view column) {
+    if (const Entry *entry = entryOf(column)) lookUp(const_cast<Entry &>(*entry));
 }
 
 void Form::lookUp(Entry &entry) {
     const FormField &field = *entry.field;
     const QString window = field.kind == FormField::Date ? QString("calendar") : field.picker;
     ask(entry, window, {valueOf(entry)}, field.appendsText, field.keepsText);
+    if (field.onlyPicked) goOn(entry);
 }
 
 void Form::addPhrase(Entry &entry) {

@@ -40,6 +40,9 @@ public:
     void focusFirst();
     bool focusOn(std::string_view column);
 
+    /// Opens the picker of a field, as its button does.
+    void choose(std::string_view column);
+
     QWidget *editor(std::string_view column) const; ///< nullptr when there is none
     void setShown(std::string_view column, bool shown);
     void setCaption(std::string_view column, const QString &caption);
@@ -84,6 +87,7 @@ private:
     void ask(Entry &entry, const QString &window, const Values &arguments, bool appends, bool keeps);
     void showName(Entry &entry);
     bool open(const Entry &entry) const;
+    bool typable(const Entry &entry) const;
     void enter(const Entry &entry);
 
     Desk m_desk;

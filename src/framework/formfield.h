@@ -16,11 +16,12 @@ struct FormField {
     enum Decimals { BySchema, Quantity, Price, Amount };
 
     Kind kind = Text;
-    QString caption;     ///< also the name of its phrase group
-    std::string column;  ///< field of the record, and the editor's object name
-    int twelfths = 6;    ///< of the section's width
-    bool isKey = false;  ///< of the record: typed only when adding, and new
-    bool locked = false; ///< shown, never typed
+    QString caption;         ///< also the name of its phrase group
+    std::string column;      ///< field of the record, and the editor's object name
+    int twelfths = 6;        ///< of the section's width
+    bool isKey = false;      ///< of the record: typed only when adding, and new
+    bool locked = false;     ///< shown, never typed
+    bool onlyPicked = false; ///< filled by its picker alone
     bool offersPhrases = false;
     bool acceptsUnknown = false; ///< a look-up that only helps typing
     bool keepsText = false;      ///< an empty answer of the picker changes nothing
@@ -64,6 +65,9 @@ struct FormField {
     }
     FormField keeping() const {
         return with([](FormField &f) { f.keepsText = true; });
+    }
+    FormField picked() const {
+        return with([](FormField &f) { f.onlyPicked = true; });
     }
     FormField appending() const {
         return with([](FormField &f) { f.appendsText = true; });

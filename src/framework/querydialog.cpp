@@ -82,10 +82,11 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
     if (spec.hits.columns.empty()) return std::nullopt;
     Row criteria = desk.shop.store.blank(spec.table);
     form->takeInto(criteria);
+    const Condition condition = conditionOf(spec, criteria);
+    if (condition.sql.isEmpty() && !spec.blankFindsAll) return std::nullopt;
     const Rows found = findMatches(desk.shop.store, spec, criteria, 2);
     if (found.empty()) return std::nullopt;
     if (found.size() == 1) return found.front()[spec.key];
-    const Condition condition = conditionOf(spec, criteria);
     return pick(desk, spec.hits, spec.table, condition.sql, condition.values);
 }
 

@@ -12,6 +12,7 @@ struct QuerySpec {
     std::vector<FormField> fields;          ///< named after the columns they look in
     std::map<std::string, Test> tests = {}; ///< without one: Contains; a typed key is the answer
     PickerSpec hits = {};                   ///< lists the records when several match
+    bool blankFindsAll = true;              ///< else a dialog that is left blank answers nothing
     bool wildcards = true;                  ///< typed "%" and "_" stand for any characters
 };
 

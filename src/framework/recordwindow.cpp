@@ -240,6 +240,7 @@ void RecordWindow::add() {
     setDraft(record);
     if (m_lines) m_lines->setLines({});
     setState(Editing::Adding);
+    if (m_spec.adding) m_spec.adding(*this);
 }
 
 void RecordWindow::edit() {
@@ -268,15 +269,10 @@ void RecordWindow::save() {
     Row after = draft();
     try {
         if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
-        if (after[m_spec.key].isBlank()) {
-            shop().messages.msgbox(m_spec.keyMissing.isEmpty() ? text("S代號未輸入", "SThe code is missing")
-                                                               : m_spec.keyMissing);
-            m_form->focusOn(m_spec.key);
-            return;
-        }
         store(after);
     } catch (const Refusal &refusal) {
         shop().messages.msgbox(refusal.text());
+        if (after[m_spec.key].isBlank()) m_form->focusOn(m_spec.key);
         return;
     } catch (const StaleRecord &) {
         return meetOtherStation(after);
@@ -303,6 +299,9 @@ void RecordWindow::store(Row &after) {
     Rows lines = m_lines ? m_lines->lines() : Rows();
     store.write([&] {
         if (m_spec.inSave) m_spec.inSave(*this, before, after, lines);
+        if (after[m_spec.key].isBlank())
+            throw Refusal(m_spec.keyMissing.isEmpty() ? text("S代號未輸入", "SThe code is missing")
+                                                      : m_spec.keyMissing);
         if (!before && store.find(m_spec.table, m_spec.key, after[m_spec.key]))
             throw Refusal(text("W此編號已存在檔內", "WThis number already exists within the file"));
         if (before)
@@ -361,7 +360,7 @@ void RecordWindow::erase() {
 void RecordWindow::query() {
     if (m_spec.query.isEmpty()) return;
     if (const auto key = m_desk.open(m_spec.query); key && !key->isBlank() && key->text() != "NOSHOW")
-        goTo(*key);
+        if (!goTo(*key)) show(outermost(true));
 }
 
 void RecordWindow::adjust() { m_desk.open("Scr_" + m_spec.name); }
@@ -424,9 +423,14 @@ void RecordWindow::reject() {
 
 void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
     windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
-        RecordWindow window(desk, spec);
-        if (!arguments.empty()) window.goTo(arguments.front());
-        window.exec();
-        return window.record() ? std::optional(window.record()[spec.key]) : std::nullopt;
+        try {
+            RecordWindow window(desk, spec);
+            if (!arguments.empty()) window.goTo(arguments.front());
+            window.exec();
+            return window.record() ? std::optional(window.record()[spec.key]) : std::nullopt;
+        } catch (const Refusal &refusal) {
+            desk.shop.messages.msgbox(refusal.text());
+            return std::nullopt;
+        }
     });
 }

@@ -40,8 +40,9 @@ struct RecordSpec {
     std::vector<RecordButton> buttons = {};
 
     // Hooks. A Refusal that they throw is told to the user, and what was typed stays.
-    std::function<void(RecordWindow &)> opened = {};
+    std::function<void(RecordWindow &)> opened = {};             ///< a Refusal keeps the window closed
     std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
+    std::function<void(RecordWindow &)> adding = {};             ///< the new record can be typed
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
     /// A field was left with a new value.
     std::function<void(RecordWindow &, const std::string &column)> filled = {};

@@ -137,7 +137,7 @@ QVariant RowList::data(const QModelIndex &index, int role) const {
     if (role != Qt::DisplayRole) return {};
     const Row record = row(index.row());
     if (!record) return {};
-    if (column.text) return column.text(record);
+    if (column.text) return column.text(m_shop, record);
     const Value &value = record[column.field];
     const Settings &settings = m_shop.settings;
     switch (column.show) {

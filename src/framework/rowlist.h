@@ -13,7 +13,7 @@ struct ListColumn {
     std::string field;
     int characters = 10; ///< width of the column, in letters
     Show show = Plain;
-    std::function<QString(const Row &)> text = {}; ///< instead of the field
+    std::function<QString(const Shop &, const Row &)> text = {}; ///< instead of the field
 };
 
 /// Rows for a grid. Of a table it knows the record numbers and reads a row when it is looked at. The first

@@ -1,0 +1,64 @@
+#include "framework/querydialog.h"
+#include "framework/recordwindow.h"
+
+using namespace field;
+
+namespace {
+/// Shifts number themselves. Called inside the save, so that two stations never give the same number.
+void numberShift(RecordWindow &window, const Row &before, Row &shift, Rows &) {
+    if (before) return;
+    Store &store = window.shop().store;
+    qint64 number = Decimal::leading(store.readValue("SELECT max(schno) FROM possch").text()).whole();
+    QString code;
+    do code = QString("%1").arg(++number, 6, 10, QChar('0'));
+    while (store.find("possch", "schno", code));
+    shift.set("schno", code);
+}
+}
+
+/// 班別: everywhere else a shift is known by its name.
+void addShiftMaster(WindowTable &windows, const KeypadSpec &keys) {
+    const std::vector<ListColumn> hours{
+        {"班別名稱", "schname", 20}, {"開始時間", "scbdate", 12}, {"結束時間", "scedate", 12}};
+    addRecordWindow(windows, {
+                                 .name = "possch",
+                                 .title = "班別資料建立系統",
+                                 .table = "possch",
+                                 .key = "schno",
+                                 .fields = {section("基本資料"), key("班別代號", "schno").readOnly(),
+                                            text("班別名稱", "schname").opens("seekpossch").keeping(),
+                                            text("開始時間", "scbdate"), text("結束時間", "scedate")},
+                                 .list = {{"班別代號", "schno", 9}, {"班別名稱", "schname", 12}},
+                                 .query = "posschsfmt",
+                                 .print = {},
+                                 .keyMissing = {},
+                                 .keypad = keys,
+                                 .inSave = numberShift,
+                             });
+    addPicker(windows, {
+                           .name = "seekpossch",
+                           .title = "班別選擇視窗",
+                           .key = "schname",
+                           .columns = hours,
+                           .rows =
+                               [](const Desk &desk, const Values &) {
+                                   return desk.shop.store.read("SELECT * FROM possch ORDER BY schname");
+                               },
+                           .touch = PickerSpec::KeyCell,
+                       });
+    addQueryDialog(windows,
+                   {
+                       .name = "posschsfmt",
+                       .title = "班別查詢視窗",
+                       .table = "possch",
+                       .key = "schno",
+                       .fields = {text("班別名稱", "schname").opens("seekpossch").keeping().span(12)},
+                       .tests = {{"schname", QuerySpec::Begins}},
+                       .hits = {.name = "lookpossch",
+                                .title = "班別選擇視窗",
+                                .key = "schno",
+                                .columns = hours,
+                                .touch = PickerSpec::KeyCell},
+                       .blankFindsAll = false,
+                   });
+}
