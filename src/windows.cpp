@@ -1,6 +1,7 @@
 #include "windows.h"
 #include "customers/windows.h"
 #include "framework/adjust.h"
+#include "framework/calendar.h"
 #include "framework/phrases.h"
 #include "home/windows.h"
 #include "inventory/windows.h"
@@ -13,6 +14,7 @@ WindowTable allWindows() {
     addHomeWindows(windows);
     addPhraseWindows(windows);
     addAdjustmentWindows(windows);
+    addCalendar(windows);
     addMerchandiseWindows(windows);
     addCustomerWindows(windows);
     addInventoryWindows(windows);

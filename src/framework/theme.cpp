@@ -74,6 +74,9 @@ QToolButton[kind="picker"] { min-height: {32}px; padding: 0; min-width: {32}px; 
 QToolButton[kind="bar"] { padding: {4}px 0 {2}px 0; min-height: 0; }
 QToolButton[kind="bar"][accent="main"]:enabled { background: @jade; border-color: @jadedk; color: @paper; font-weight: bold; }
 QToolButton[kind="bar"][accent="danger"]:enabled { color: @red; }
+QToolButton[day] { padding: 0; min-width: {56}px; min-height: {42}px; font-size: {18}px; border-color: @line; }
+QToolButton[day="today"] { color: @jade; font-weight: bold; border-color: @jade; }
+QToolButton[day="chosen"] { background: @jade; border-color: @jadedk; color: @paper; font-weight: bold; }
 QToolButton[kind="move"] { padding: {2}px 0 {1}px 0; min-height: 0; font-size: {13}px; }
 
 QCheckBox, QRadioButton { spacing: {8}px; min-height: {34}px; background: transparent; }
