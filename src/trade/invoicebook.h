@@ -18,7 +18,7 @@ struct InvoicePeriod {
 
 /// What a number is for. A book keeps two ranges; this decides, with the settings, which one gives it.
 enum class InvoiceKind {
-    ThreePartForm,
+    ThreePartForm, ///< preprinted forms, and the receipts of prepayments
     TwoPartForm,
     Roll ///< the two-part printer, and every e-invoice
 };
