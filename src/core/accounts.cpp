@@ -1,4 +1,5 @@
 #include "core/accounts.h"
+#include "base/big5.h"
 #include "base/secret.h"
 #include "core/settings.h"
 #include "store/store.h"
@@ -10,7 +11,7 @@ constexpr const char *functions[] = {
     "歷史", "客修", "統編", "速查",  "換班", "出勤", "送單", "結帳",     "錢櫃",       "現金",
     "取回", "保留", "作廢", "查單",  "序號", "刪除", "修改", "收銀人員", "發票列印"};
 
-QString accountText(const QString &typed) { return typed.trimmed().left(10); }
+QString accountText(const QString &typed) { return big5::fit(typed.trimmed(), 10); }
 QString passwordText(const QString &typed) { return typed.trimmed().left(20); }
 
 bool matches(const QString &typed, const QString &stored) {

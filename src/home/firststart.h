@@ -1,6 +1,6 @@
 #pragma once
-struct Shop;
+struct Desk;
 
 /// At the first start: asks for the first-run account and its password, and offers the sample shop.
 /// False when the user gave up.
-bool setUpFirstAccount(Shop &shop);
+bool setUpFirstAccount(const Desk &desk);

@@ -37,7 +37,7 @@ bool startShop(const Desk &desk) {
     Shop &shop = desk.shop;
     if (consoleWanted(desk)) return false;
     shop.settings.set(Setting::ui_phrase_lookup_mode, '1');
-    if (needsFirstAccount(shop.store, shop.settings) && !setUpFirstAccount(shop)) return false;
+    if (needsFirstAccount(shop.store, shop.settings) && !setUpFirstAccount(desk)) return false;
     if (!acceptVersion(desk)) return false;
     shop.log.archive(shop.messages);
     if (shop.settings.on(Setting::rights_enabled)) shop.settings.set(Setting::rights_check, '1');

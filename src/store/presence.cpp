@@ -1,7 +1,8 @@
 #include "store/presence.h"
+#include "store/store.h"
 #include <QDir>
 #include <QFile>
-#include <stdexcept>
+#include <sqlite3.h>
 
 #ifdef Q_OS_WIN
 #include <windows.h>
@@ -12,10 +13,8 @@
 #include <unistd.h>
 #endif
 
-namespace {
-[[noreturn]] void fail(const QString &path, const QString &reason) {
-    throw std::runtime_error((path + ": " + reason).toStdString());
-}
+static StoreError noAccess(const QString &path, const QString &reason) {
+    return StoreError(SQLITE_CANTOPEN, path + ": " + reason);
 }
 
 #ifdef Q_OS_WIN
@@ -25,7 +24,7 @@ Presence::Presence(const QString &dataFolder) {
     const HANDLE file =
         CreateFileW(reinterpret_cast<const wchar_t *>(path.utf16()), GENERIC_READ | GENERIC_WRITE,
                     FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_ALWAYS, 0, nullptr);
-    if (file == INVALID_HANDLE_VALUE) fail(path, QString("error %1").arg(GetLastError()));
+    if (file == INVALID_HANDLE_VALUE) throw noAccess(path, QString("error %1").arg(GetLastError()));
     m_file = reinterpret_cast<qintptr>(file);
 }
 
@@ -56,7 +55,7 @@ void Presence::leave() {
 Presence::Presence(const QString &dataFolder) {
     const QString path = QDir(dataFolder).filePath("stations.lock");
     m_file = open(QFile::encodeName(path), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
-    if (m_file < 0) fail(path, QString::fromLocal8Bit(std::strerror(errno)));
+    if (m_file < 0) throw noAccess(path, QString::fromLocal8Bit(std::strerror(errno)));
 }
 
 Presence::~Presence() { close(int(m_file)); }

@@ -5,7 +5,7 @@
 /// A station that dies leaves at once.
 class Presence {
 public:
-    /// Throws std::runtime_error when the folder can't be written.
+    /// Throws StoreError when the folder can't be written.
     explicit Presence(const QString &dataFolder);
     ~Presence();
     Presence(const Presence &) = delete;
