@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-/// Who is signed in and what they may do. Filled by the sign-in, emptied when the home screen returns.
+/// Who is signed in and what they may do. It holds until the next one signs in.
 struct Session {
     QString user;                       ///< account number = staff code
     QString userName;
