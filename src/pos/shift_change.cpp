@@ -34,9 +34,12 @@ void changeShift(const Desk &desk, Sale &sale) {
     auto *buttons = new ButtonRow;
     buttons->add("班別報表", "Shift report", [&] { here.open("pdateclass3"); });
     buttons->add("取消", "Cancel", [&] { dialog.reject(); });
-    buttons->addMain("換班作業", "Change shift", [&] {
-        if (handOver(here, sale)) dialog.accept();
-    });
+    buttons
+        ->addMain("換班作業", "Change shift",
+                  [&] {
+                      if (handOver(here, sale)) dialog.accept();
+                  })
+        ->setFocus();
     column->addWidget(buttons);
     finishWindow(desk, dialog);
     dialog.exec();

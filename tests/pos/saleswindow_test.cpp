@@ -1,3 +1,4 @@
+#include "core/accounts.h"
 #include "devices/real_devices.h"
 #include "pos/saleswindow.h"
 #include "support/windows.h"
@@ -75,4 +76,25 @@ TEST_F(SalesWindowTest, CustomersFollowSaleAndPayment) {
         press(payment, Qt::Key_Escape);
     });
     press(*window, Qt::Key_F3);
+}
+
+TEST_F(SalesWindowTest, TheNextShiftTakesOverTheOpenSale) {
+    shop.add("usermark", {{"logno", "002"}, {"logid", storedPassword("7")}});
+    const auto change = [&](const QString &keys) {
+        inDialog([&](QWidget &dialog) {
+            inDialog([&](QWidget &check) {
+                type(check, keys);
+                if (check.isVisible()) press(check, Qt::Key_Escape);
+            });
+            press(dialog, Qt::Key_Return);
+            if (dialog.isVisible()) press(dialog, Qt::Key_Escape);
+        });
+        press(*window, Qt::Key_H, Qt::AltModifier);
+        return shop.session.shift;
+    };
+    EXPECT_EQ(change("002\r7\r\r"), "早班") << "without a shift nothing changes";
+    EXPECT_EQ(window->sale()["salesno"].text(), "S01");
+    EXPECT_EQ(change("002\r7\rnight\r"), "night");
+    EXPECT_EQ(window->sale()["salesno"].text(), "002");
+    EXPECT_EQ(window->sale()["schno"].text(), "night");
 }
