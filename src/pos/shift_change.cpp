@@ -5,6 +5,7 @@
 #include "framework/theme.h"
 #include "trade/sale.h"
 #include <QLabel>
+#include <QPushButton>
 
 using namespace theme;
 

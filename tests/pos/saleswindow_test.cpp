@@ -1,5 +1,6 @@
 #include "core/accounts.h"
 #include "devices/real_devices.h"
+#include "framework/windowcare.h"
 #include "pos/saleswindow.h"
 #include "support/windows.h"
 #include "trade/sample.h"
@@ -79,6 +80,9 @@ TEST_F(SalesWindowTest, CustomersFollowSaleAndPayment) {
 }
 
 TEST_F(SalesWindowTest, TheNextShiftTakesOverTheOpenSale) {
+    WindowCare care;
+    care.scannerPause = 0;
+    qApp->installEventFilter(&care);
     shop.add("usermark", {{"logno", "002"}, {"logid", storedPassword("7")}});
     const auto change = [&](const QString &keys) {
         inDialog([&](QWidget &dialog) {
@@ -92,7 +96,8 @@ TEST_F(SalesWindowTest, TheNextShiftTakesOverTheOpenSale) {
         press(*window, Qt::Key_H, Qt::AltModifier);
         return shop.session.shift;
     };
-    EXPECT_EQ(change("002\r7\r\r"), "早班") << "without a shift nothing changes";
+    EXPECT_EQ(change("002\r7\r\r"), "早班");
+    EXPECT_EQ(shop.messages.last(), "S 請輸入正確的登入資訊或班別有誤,無法換班");
     EXPECT_EQ(window->sale()["salesno"].text(), "S01");
     EXPECT_EQ(change("002\r7\rnight\r"), "night");
     EXPECT_EQ(window->sale()["salesno"].text(), "002");
