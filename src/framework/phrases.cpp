@@ -1,4 +1,5 @@
 #include "framework/phrases.h"
+#include "framework/helpbuttons.h"
 #include "framework/picker.h"
 #include "framework/recordwindow.h"
 
@@ -48,6 +49,7 @@ void addPhraseWindows(WindowTable &windows) {
                                 {text("說明/代號", "phraseno"), 16},
                                 {number("序  號", "pkno").readOnly(), 8}},
                 },
+            .buttons = helpButtons(),
             .fresh = [](RecordWindow &window,
                         Row &group) { group.set("datadate", window.shop().clock.today()); },
             .inSave = numberPhrases,

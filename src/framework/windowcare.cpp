@@ -2,6 +2,7 @@
 #include "framework/editmenu.h"
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QDialog>
 #include <QKeyEvent>
@@ -31,7 +32,14 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     case QEvent::Hide:
         if (QWidget *below = behind(object)) below->activateWindow();
         return false;
-    case QEvent::KeyPress: return object->isWidgetType() && endsScan(static_cast<QKeyEvent *>(event));
+    case QEvent::KeyPress: {
+        auto *key = static_cast<QKeyEvent *>(event);
+        if (qobject_cast<QComboBox *>(object) && key->key() == Qt::Key_F4) {
+            key->ignore(); // it undoes, and doesn't open the list of choices
+            return true;
+        }
+        return object->isWidgetType() && endsScan(key);
+    }
     case QEvent::ContextMenu:
         return object->isWidgetType() &&
                showEditMenu(static_cast<QWidget *>(object), static_cast<QContextMenuEvent *>(event));

@@ -5,6 +5,7 @@
 #include "core/maintenance.h"
 #include "framework/desk.h"
 #include "framework/dialog.h"
+#include "framework/finishwindow.h"
 #include "framework/theme.h"
 #include "trade/sample.h"
 #include <QLabel>
@@ -62,6 +63,7 @@ MaintenanceWindow::MaintenanceWindow(const Desk &desk) : QDialog(desk.parent), m
     buttons->stretch();
     named(buttons->add("離     開", "Quit", [this] { reject(); }), "Scmdbtn4");
     column->addWidget(buttons);
+    finishWindow(desk, *this);
     m_command->setFocus();
 }
 

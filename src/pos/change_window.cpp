@@ -1,6 +1,7 @@
 #include "pos/change_window.h"
 #include "core/format.h"
 #include "framework/dialog.h"
+#include "framework/finishwindow.h"
 #include "framework/theme.h"
 #include <QLabel>
 #include <QTimer>
@@ -20,6 +21,7 @@ void showChange(const Desk &desk, Decimal change) {
     auto *buttons = new ButtonRow;
     buttons->addMain("關閉", "Close", [&] { dialog.accept(); });
     column->addWidget(buttons);
+    finishWindow(desk, dialog);
     QTimer::singleShot(10000, &dialog, &QDialog::accept);
     dialog.exec();
 }

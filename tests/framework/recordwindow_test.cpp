@@ -1,4 +1,5 @@
 #include "framework/recordwindow.h"
+#include "framework/windowcare.h"
 #include "inventory/windows.h"
 #include "support/windows.h"
 #include <QToolButton>
@@ -93,4 +94,33 @@ TEST_F(RecordWindowTest, HidesWhatTheUserHasNoRightTo) {
     EXPECT_TRUE(limited.commands().button("editbtn")->isVisible());
     QTest::keyClick(limited.windowHandle(), Qt::Key_A, Qt::AltModifier);
     EXPECT_EQ(limited.state(), Editing::Browsing);
+}
+
+TEST_F(RecordWindowTest, SavesAndUndoesByKeyFromEveryKindOfField) {
+    WindowCare care;
+    qApp->installEventFilter(&care);
+    RecordSpec choices = spec;
+    choices.fields = {key("庫別代號", "stno"),
+                      text("庫別名稱", "stname"),
+                      choice("選擇", "choice", {"一", "二"}),
+                      options("選項", "options", {"一", "二"}),
+                      check("勾選", "check"),
+                      memo("備註", "memo")};
+    RecordWindow many(desk, choices);
+    show(many);
+    shop.messages.answers.assign(4, Answer::No);
+    for (const char *field : {"choice", "options", "check", "memo"}) {
+        press(many, Qt::Key_E, Qt::AltModifier);
+        many.form().setValue("stname", field);
+        many.form().focusOn(field);
+        press(many, Qt::Key_F4);
+        EXPECT_EQ(many.state(), Editing::Browsing) << field;
+        EXPECT_EQ(many.form().value("stname").text(), name("A1"));
+
+        press(many, Qt::Key_E, Qt::AltModifier);
+        many.form().setValue("stname", field);
+        many.form().focusOn(field);
+        press(many, Qt::Key_F3);
+        EXPECT_EQ(name("A1"), field);
+    }
 }
