@@ -58,6 +58,7 @@ bool mayDelete(RecordWindow &window, const Row &account) {
 
 /// A typed password is hashed. The stored one never comes to the form, so an untouched field still means it.
 bool completeAccount(RecordWindow &window, Row &account) {
+    if (account["logno"].isBlank()) return true; // the save refuses it
     QString password = account["logid"].text();
     if (password.isEmpty() && window.state() == Editing::Changing) password = window.record()["logid"].text();
     account.set("logid", secret::isHash(password) ? password : storedPassword(password));
@@ -110,7 +111,11 @@ void addAccountMaster(WindowTable &windows, const KeypadSpec &keys) {
                     if (!window.shop().store.readOne("SELECT id FROM sales LIMIT 1"))
                         throw Refusal("S 無建立任何員工資料故無法建立密碼");
                 },
-            .adding = [](RecordWindow &window) { window.form().choose("logno"); },
+            .adding =
+                [](RecordWindow &window) {
+                    showOwner(window);
+                    window.form().choose("logno");
+                },
             .shown = [](RecordWindow &window, const Row &) { showOwner(window); },
             .filled = [](RecordWindow &window, const std::string &) { showOwner(window); },
             .beforeSave = completeAccount,

@@ -1,7 +1,7 @@
-#include "staff/windows.h"
 #include "core/accounts.h"
 #include "framework/recordwindow.h"
 #include "framework/windowcare.h"
+#include "staff/windows.h"
 #include "support/windows.h"
 #include <QLineEdit>
 #include <QPushButton>
@@ -48,6 +48,9 @@ TEST_F(StaffTest, AnAccountIsMadeForAStaffMemberWithoutOne) {
         choose(0);
         press(window, Qt::Key_A, Qt::AltModifier);
         EXPECT_EQ(shop.messages.last(), "S 此帳號已建立過,請選則其它員工編號,或採修改方式操作");
+        EXPECT_EQ(window.form().typed("salesname"), "");
+        press(window, Qt::Key_F3);
+        EXPECT_EQ(shop.messages.last(), "S員工帳號未輸入");
         choose(1);
         QTest::mouseClick(window.findChild<QWidget *>("logno_pick"), Qt::LeftButton);
         type(window, "night");
