@@ -7,8 +7,8 @@
 #include <QTimer>
 
 namespace {
-constexpr int firstRows = 1000; ///< at once
-constexpr int step = 5000;      ///< takes a few milliseconds
+constexpr int firstRows = 300; ///< at once
+constexpr int step = 3000;     ///< takes about a millisecond
 }
 
 RowList::RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent)
@@ -61,18 +61,20 @@ bool RowList::readSome(int count) {
     }
     const QString where = conditions.isEmpty() ? QString() : " WHERE " + conditions.join(" AND ");
     values.push_back(count);
-    Row last;
-    m_shop.store.readEach(QString("SELECT %1 FROM %2%3 ORDER BY %1 LIMIT ?")
-                              .arg(m_keys, QString::fromStdString(m_table), where),
+    const QString table = QString::fromStdString(m_table);
+    m_shop.store.readEach(QString("SELECT id FROM %1%2 ORDER BY %3 LIMIT ?").arg(table, where, m_keys),
                           values, [&](const Row &row) {
-                              m_coming.push_back(row.at(row.size() - 1).integer());
+                              m_coming.push_back(row.at(0).integer());
                               --count;
-                              last = row;
                               return true;
                           });
     m_last.clear();
+    if (count != 0) return false;
+    const Row last =
+        m_shop.store.readOne(QString("SELECT %1 FROM %2 WHERE id=?").arg(m_keys, table), {m_coming.back()});
     for (int i = 0; i < last.size(); ++i) m_last.push_back(last.at(i));
-    return count == 0;
+    if (!last) m_coming.clear(); // deleted this very moment: from the start again
+    return true;
 }
 
 void RowList::readOn() {

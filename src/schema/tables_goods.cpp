@@ -44,7 +44,7 @@ std::vector<Table> schema::goodsTables() { return {
     D("epdate"), N("promprice", 14, 4),
     I("pairdis"),                // 1: the second item costs promdis percent less
     N("promdis", 14, 4)
-}, {{"goodn", "goodno"}, {"goodbc", "gbarcode"}, {"goodna", "goodname"}, {"goodsg", "sgoodno"}, {"goodpg", "pgoodno"}}},
+}, {{"goodn", "goodno"}, {"goodbc", "gbarcode"}, {"goodna", "goodname"}, {"goodsg", "sgoodno"}, {"goodpg", "pgoodno"}, {"goodk", "kindno"}, {"goodu", "unit"}}},
 
 // Sales-screen catalogue pages.
 {"ST", "posgset", {

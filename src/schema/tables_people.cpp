@@ -27,7 +27,7 @@ std::vector<Table> schema::peopleTables() { return {
     N("cmrate", 10, 4),
     C("ctmidno", 10),            // business number
     D("expdate")                 // end of the membership; empty: never
-}, {{"ctmm", "ctmname"}, {"ctmt", "tel1"}, {"ctmad", "addressc"}, {"ctmn", "ctmno"}, {"ctmid", "idno"}}},
+}, {{"ctmm", "ctmname"}, {"ctmt", "tel1"}, {"ctmad", "addressc"}, {"ctmn", "ctmno"}, {"ctmid", "idno"}, {"ctmk", "ctmkname"}}},
 
 // Suppliers.
 {"ST", "sup", {
