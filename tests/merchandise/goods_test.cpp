@@ -1,36 +1,129 @@
+#include "framework/picturebox.h"
 #include "framework/recordwindow.h"
-#include "merchandise/windows.h"
 #include "support/windows.h"
 #include "trade/sample.h"
 #include "windows.h"
+#include <QTableView>
 
 namespace {
 struct GoodsTest : testing::Test, TestDesk {
-    GoodsTest() { windows = allWindows(); }
+    GoodsTest() {
+        windows = allWindows();
+        shop.settings.set(Setting::ui_no_continue_after_save, true);
+    }
+    /// Does something in the goods master.
+    void inGoods(const std::function<void(RecordWindow &)> &steps) {
+        inDialog([&](QWidget &window) {
+            steps(dynamic_cast<RecordWindow &>(window));
+            press(window, Qt::Key_Escape);
+        });
+        desk.open("goods");
+    }
+    Row stored(const char *code) { return shop.store.find("goods", "goodno", code); }
 };
+const Decimal fine = *Decimal::parse(u"12.3456");
 }
 
-TEST_F(GoodsTest, Pictures) {
+TEST_F(GoodsTest, AChangeTouchesNothingElse) {
+    shop.add("goods", {{"goodno", "A"}, {"cost", fine}, {"listprice", fine}, {"promprice", 9}, {"stocks", "x"}});
+    shop.settings.set(Setting::rights_enabled, true);
+    shop.session.seesCost = false;
+    const Row before = stored("A");
+    inGoods([&](RecordWindow &window) {
+        EXPECT_FALSE(window.form().editor("cost"));
+        press(window, Qt::Key_E, Qt::AltModifier);
+        type(window, "Tea");
+        press(window, Qt::Key_F3);
+    });
+    const Row after = stored("A");
+    for (int i = 0; i < after.size(); ++i)
+        EXPECT_EQ(after.at(i).text(), after.name(i) == "kindno" ? "Tea" : before.at(i).text()) << after.name(i);
+}
+
+TEST_F(GoodsTest, WarnsOfABarcodeInUseAndSavesItAllTheSame) {
+    shop.add("goods", {{"goodno", "A"}, {"gbarcode", "471"}});
+    inGoods([&](RecordWindow &window) {
+        press(window, Qt::Key_A, Qt::AltModifier);
+        type(window, "B\r471\r");
+        EXPECT_EQ(shop.messages.last(), "S 有相同之條碼編號,貨品代號為 A");
+        press(window, Qt::Key_F3);
+    });
+    EXPECT_EQ(stored("B")["gbarcode"].text(), "471");
+    EXPECT_EQ(stored("B")["datadate"].date(), shop.clock.today());
+}
+
+TEST_F(GoodsTest, CopiesOtherGoods) {
+    shop.add("goods", {{"goodno", "A"}, {"goodname", "茶"}, {"cost", fine}, {"notaxmk", 1}, {"photopath", "jpg/a.jpg"}});
+    shop.add("goods", {{"goodno", "B"}, {"stopmark", 1}, {"photopath", "jpg/b.jpg"}});
+    inGoods([&](RecordWindow &window) {
+        window.goTo("B");
+        press(window, Qt::Key_E, Qt::AltModifier);
+        inDialog([](QWidget &dialog) {
+            type(dialog, "A");
+            press(dialog, Qt::Key_Return);
+        });
+        press(window, Qt::Key_Q, Qt::AltModifier);
+        press(window, Qt::Key_F3);
+    });
+    const Row goods = stored("B");
+    EXPECT_EQ(goods["goodname"].text(), "茶");
+    EXPECT_EQ(goods["cost"].number(), fine);
+    EXPECT_TRUE(goods["notaxmk"].on() && goods["stopmark"].on()) << "marks are only added";
+    EXPECT_EQ(goods["photopath"].text(), "jpg/b.jpg");
+}
+
+TEST_F(GoodsTest, AQueryListsWhatMatches) {
+    for (const auto &[code, kind] : {std::pair{"A", "A1"}, {"B", "A10"}, {"C", "BA1"}})
+        shop.add("goods", {{"goodno", code}, {"kindno", kind}, {"goodname", "100%"}});
+    inDialog([](QWidget &query) {
+        press(query, Qt::Key_Tab);
+        type(query, "A1");
+        inDialog([](QWidget &hits) {
+            const auto *grid = hits.findChild<QTableView *>();
+            EXPECT_EQ(grid->model()->rowCount(), 2);
+            press(hits, Qt::Key_Down);
+            press(hits, Qt::Key_Return);
+        });
+        query.findChild<QPushButton *>({}, Qt::FindChildrenRecursively);
+        press(query, Qt::Key_Return, Qt::ControlModifier);
+    });
+    EXPECT_EQ(desk.open("goodsfmt").value_or(Value()).text(), "B");
+}
+
+TEST_F(GoodsTest, PicturesAreCopiedUnderShortNames) {
+    const QString folder = shop.path + "/" + QString("long ").repeated(20);
+    QDir().mkpath(folder);
+    const auto make = [&](const QString &name, QColor colour) {
+        QImage image(8, 8, QImage::Format_RGB32);
+        image.fill(colour);
+        EXPECT_TRUE(image.save(folder + name));
+        return folder + name;
+    };
+    const QString name = "/" + QString("茶").repeated(40) + ".jpg";
+    const QString red = keepPicture(shop.folder, make(name, Qt::red), 50);
+    EXPECT_LE(big5::width(red), 50);
+    EXPECT_EQ(keepPicture(shop.folder, folder + name, 50), red) << "the same picture is kept once";
+    const QString blue = keepPicture(shop.folder, make(name, Qt::blue), 50);
+    EXPECT_NE(blue, red);
+    EXPECT_EQ(QImage(shop.folder.filePath(red)).pixelColor(4, 4).red() > 200, true);
+    EXPECT_EQ(keepPicture(shop.folder, shop.folder.filePath(blue), 50), blue);
+}
+
+/// Every window of the goods opens on a shop's data, at both sizes.
+TEST_F(GoodsTest, Opens) {
     loadSample(shop);
-    for (const char *name : {"goods", "ctm"}) {
-        inDialog([&](QWidget &dialog) {
-            dialog.resize(1024, 768);
-            press(dialog, Qt::Key_E, Qt::AltModifier);
-            picture(dialog, name);
-            press(dialog, Qt::Key_F4);
-            press(dialog, Qt::Key_Escape);
-        });
-        desk.open(name);
-    }
-    theme::apply(*qApp, 1.125);
-    for (const char *name : {"goods", "ctm"}) {
-        inDialog([&](QWidget &dialog) {
-            dialog.resize(1920, 1080);
-            press(dialog, Qt::Key_E, Qt::AltModifier);
-            picture(dialog, QString(name) + "-wide");
-            press(dialog, Qt::Key_F4);
-            press(dialog, Qt::Key_Escape);
-        });
-        desk.open(name);
+    const Values code{"A001", int(Editing::Changing)};
+    for (const double scale : {1.0, 1.125}) {
+        theme::apply(*qApp, scale);
+        for (const char *name : {"goods", "seekgood", "goodsfmt", "chogood", "goodref", "lookpgood", "lookkind",
+                                 "lookunit", "looksqty", "goodspg"}) {
+            inDialog([&](QWidget &window) {
+                if (dynamic_cast<RecordWindow *>(&window)) window.resize(scale > 1 ? QSize(1920, 1080) : QSize(1024, 768));
+                QCoreApplication::processEvents();
+                picture(window, QString(name) + (scale > 1 ? "-wide" : ""));
+                press(window, Qt::Key_Escape);
+            });
+            desk.open(name, code);
+        }
     }
 }
