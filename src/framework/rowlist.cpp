@@ -128,14 +128,17 @@ Row RowList::row(int at) const {
     return m_seen[id] = m_shop.store.find(m_table, "id", id);
 }
 
+static int alignment(const ListColumn &column) {
+    switch (column.show) {
+    case ListColumn::Plain: return Qt::AlignVCenter | Qt::AlignLeft;
+    case ListColumn::Check: return Qt::AlignCenter;
+    default: return Qt::AlignVCenter | Qt::AlignRight;
+    }
+}
+
 QVariant RowList::data(const QModelIndex &index, int role) const {
     const ListColumn &column = m_columns[index.column()];
-    if (role == Qt::TextAlignmentRole) {
-        const bool number = column.show != ListColumn::Plain && column.show != ListColumn::Check;
-        return int(Qt::AlignVCenter | (number                             ? Qt::AlignRight
-                                       : column.show == ListColumn::Check ? Qt::AlignHCenter
-                                                                          : Qt::AlignLeft));
-    }
+    if (role == Qt::TextAlignmentRole) return alignment(column);
     if (role != Qt::DisplayRole) return {};
     const Row record = row(index.row());
     if (!record) return {};
@@ -154,8 +157,9 @@ QVariant RowList::data(const QModelIndex &index, int role) const {
 }
 
 QVariant RowList::headerData(int section, Qt::Orientation orientation, int role) const {
-    if (orientation == Qt::Horizontal && role == Qt::DisplayRole) return m_columns[section].caption;
-    return {};
+    if (orientation != Qt::Horizontal) return {};
+    if (role == Qt::TextAlignmentRole) return alignment(m_columns[section]);
+    return role == Qt::DisplayRole ? m_columns[section].caption : QVariant();
 }
 
 QTableView *makeListView(RowList *list) {

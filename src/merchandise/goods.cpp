@@ -53,7 +53,7 @@ std::vector<FormField> fields() {
             .span(8)
             .when(goods_unit_conv),
         number("換算數值", "pqty").quantity().when(goods_unit_conv),
-        choice("點數設定", "pointtype", {"不計點數", "加贈點數", "扣抵點數"}, 1).span(8),
+        options("點數設定", "pointtype", {"不計點數", "加贈點數", "扣抵點數"}, 1).span(8),
         number("單位點數", "pointqty"),
         number("目前庫存", "quantity").quantity().readOnly().when(keepsStock),
         number("載具重量", "gw").quantity().when(scale_enabled),

@@ -1,3 +1,4 @@
+#include "base/big5.h"
 #include "framework/picturebox.h"
 #include "framework/recordwindow.h"
 #include "support/windows.h"
@@ -25,7 +26,8 @@ const Decimal fine = *Decimal::parse(u"12.3456");
 }
 
 TEST_F(GoodsTest, AChangeTouchesNothingElse) {
-    shop.add("goods", {{"goodno", "A"}, {"cost", fine}, {"listprice", fine}, {"promprice", 9}, {"stocks", "x"}});
+    shop.add("goods",
+             {{"goodno", "A"}, {"cost", fine}, {"listprice", fine}, {"promprice", 9}, {"stocks", "x"}});
     shop.settings.set(Setting::rights_enabled, true);
     shop.session.seesCost = false;
     const Row before = stored("A");
@@ -37,7 +39,8 @@ TEST_F(GoodsTest, AChangeTouchesNothingElse) {
     });
     const Row after = stored("A");
     for (int i = 0; i < after.size(); ++i)
-        EXPECT_EQ(after.at(i).text(), after.name(i) == "kindno" ? "Tea" : before.at(i).text()) << after.name(i);
+        EXPECT_EQ(after.at(i).text(), after.name(i) == "kindno" ? "Tea" : before.at(i).text())
+            << after.name(i);
 }
 
 TEST_F(GoodsTest, WarnsOfABarcodeInUseAndSavesItAllTheSame) {
@@ -53,7 +56,9 @@ TEST_F(GoodsTest, WarnsOfABarcodeInUseAndSavesItAllTheSame) {
 }
 
 TEST_F(GoodsTest, CopiesOtherGoods) {
-    shop.add("goods", {{"goodno", "A"}, {"goodname", "茶"}, {"cost", fine}, {"notaxmk", 1}, {"photopath", "jpg/a.jpg"}});
+    shop.add(
+        "goods",
+        {{"goodno", "A"}, {"goodname", "茶"}, {"cost", fine}, {"notaxmk", 1}, {"photopath", "jpg/a.jpg"}});
     shop.add("goods", {{"goodno", "B"}, {"stopmark", 1}, {"photopath", "jpg/b.jpg"}});
     inGoods([&](RecordWindow &window) {
         window.goTo("B");
@@ -76,16 +81,13 @@ TEST_F(GoodsTest, AQueryListsWhatMatches) {
     for (const auto &[code, kind] : {std::pair{"A", "A1"}, {"B", "A10"}, {"C", "BA1"}})
         shop.add("goods", {{"goodno", code}, {"kindno", kind}, {"goodname", "100%"}});
     inDialog([](QWidget &query) {
-        press(query, Qt::Key_Tab);
-        type(query, "A1");
+        type(query, "\rA1\r%\r\r"); // kind and a part of the name
         inDialog([](QWidget &hits) {
-            const auto *grid = hits.findChild<QTableView *>();
-            EXPECT_EQ(grid->model()->rowCount(), 2);
+            EXPECT_EQ(hits.findChild<QTableView *>()->model()->rowCount(), 2);
             press(hits, Qt::Key_Down);
             press(hits, Qt::Key_Return);
         });
-        query.findChild<QPushButton *>({}, Qt::FindChildrenRecursively);
-        press(query, Qt::Key_Return, Qt::ControlModifier);
+        press(query, Qt::Key_Return);
     });
     EXPECT_EQ(desk.open("goodsfmt").value_or(Value()).text(), "B");
 }
@@ -105,7 +107,7 @@ TEST_F(GoodsTest, PicturesAreCopiedUnderShortNames) {
     EXPECT_EQ(keepPicture(shop.folder, folder + name, 50), red) << "the same picture is kept once";
     const QString blue = keepPicture(shop.folder, make(name, Qt::blue), 50);
     EXPECT_NE(blue, red);
-    EXPECT_EQ(QImage(shop.folder.filePath(red)).pixelColor(4, 4).red() > 200, true);
+    EXPECT_GT(QImage(shop.folder.filePath(red)).pixelColor(4, 4).red(), 200);
     EXPECT_EQ(keepPicture(shop.folder, shop.folder.filePath(blue), 50), blue);
 }
 
@@ -115,10 +117,11 @@ TEST_F(GoodsTest, Opens) {
     const Values code{"A001", int(Editing::Changing)};
     for (const double scale : {1.0, 1.125}) {
         theme::apply(*qApp, scale);
-        for (const char *name : {"goods", "seekgood", "goodsfmt", "chogood", "goodref", "lookpgood", "lookkind",
-                                 "lookunit", "looksqty", "goodspg"}) {
+        for (const char *name : {"goods", "seekgood", "goodsfmt", "chogood", "goodref", "lookpgood",
+                                 "lookkind", "lookunit", "looksqty", "goodspg"}) {
             inDialog([&](QWidget &window) {
-                if (dynamic_cast<RecordWindow *>(&window)) window.resize(scale > 1 ? QSize(1920, 1080) : QSize(1024, 768));
+                if (dynamic_cast<RecordWindow *>(&window))
+                    window.resize(scale > 1 ? QSize(1920, 1080) : QSize(1024, 768));
                 QCoreApplication::processEvents();
                 picture(window, QString(name) + (scale > 1 ? "-wide" : ""));
                 press(window, Qt::Key_Escape);
