@@ -67,6 +67,7 @@ QWidget *RecordWindow::makeSide() {
     m_view->horizontalHeader()->setVisible(m_spec.list.size() > 1);
     m_view->setFixedWidth(wide() ? px(320) : m_navigator->sizeHint().width());
     m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_view->horizontalHeader()->setStretchLastSection(false);
     m_view->horizontalHeader()->setSectionResizeMode(int(m_spec.list.size()) - 1, QHeaderView::Stretch);
     m_place = label({}, "caption");
     m_place->setAlignment(Qt::AlignCenter);

@@ -2,7 +2,6 @@
 #include "support/windows.h"
 #include "trade/sample.h"
 #include "windows.h"
-#include <QTableView>
 
 namespace {
 struct CustomerTest : testing::Test, TestDesk {
@@ -58,7 +57,6 @@ TEST_F(CustomerTest, Opens) {
                 if (dynamic_cast<RecordWindow *>(&window))
                     window.resize(scale > 1 ? QSize(1920, 1080) : QSize(1024, 768));
                 QCoreApplication::processEvents();
-                if (auto *v = window.findChild<QTableView*>()) qWarning("W %d %d of %d  elide %d", v->columnWidth(0), v->columnWidth(1), v->viewport()->width(), int(v->textElideMode()));
                 picture(window, QString(name) + (scale > 1 ? "-wide" : ""));
                 press(window, Qt::Key_Escape);
             });
