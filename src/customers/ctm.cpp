@@ -96,7 +96,7 @@ void addCustomerWindow(WindowTable &windows) {
             .query = "ctmsfmt",
             .print = "pctm",
             .keyMissing = "S客戶代號未輸入",
-            .keypad = KeypadSpec{},
+            .keypad = KeypadSpec{.target = KeypadSpec::Focus},
             .start = "ctmname",
             .buttons = {{"copy", "覆製&Q", copyCustomer, RecordButton::Editing},
                         {"mail", "傳郵件", sendMail, RecordButton::Browsing, on(Setting::mail_enabled)},

@@ -74,7 +74,7 @@ void Keypad::addTextKeys(QGridLayout *grid, int row) {
 
 void Keypad::addEntryKeys(QGridLayout *grid, int row) {
     for (int i = 0; i < m_spec.words.size(); ++i)
-        add(grid, row, i, m_spec.words[i], [word = m_spec.words[i].trimmed(), this] { write(word); });
+        add(grid, row, i, m_spec.words[i], [word = m_spec.words[i], this] { write(word); });
     add(
         grid, row + 1, 0, text("片語", "Phrases"),
         [this] {

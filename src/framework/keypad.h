@@ -16,8 +16,8 @@ struct KeypadSpec {
         Field      ///< no such line: the keys work on the field itself
     };
     Target target = EntryLine;
-    /// Each replaces the text by its caption; one without a caption empties it.
-    QStringList words = {"", "", "", ""};
+    /// Up to four keys that replace the text by their caption.
+    QStringList words = {};
 };
 
 /// The keys of a touch screen, for the texts, numbers and dates of a form. They serve the field that was

@@ -126,7 +126,7 @@ void addGoodsWindow(WindowTable &windows) {
                         .query = "goodsfmt",
                         .print = {},
                         .keyMissing = "S商品代號未輸入",
-                        .keypad = KeypadSpec{.words = {"", "中班", "晚班", "夜班"}},
+                        .keypad = KeypadSpec{.target = KeypadSpec::Focus, .words = {"中班", "晚班", "夜班"}},
                         .start = "kindno",
                         .buttons = {{"copy", "複製&Q", copyGoods, RecordButton::Editing},
                                     {"promotion", "促銷設定", editPromotion},

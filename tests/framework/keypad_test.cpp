@@ -20,7 +20,7 @@ struct KeypadTest : testing::Test, TestDesk {
         .query = {},
         .print = {},
         .keyMissing = {},
-        .keypad = KeypadSpec{.words = {"", "中班", "晚班", "夜班"}},
+        .keypad = KeypadSpec{.words = {"中班", "晚班", "夜班"}},
     };
     std::unique_ptr<RecordWindow> window;
 
