@@ -44,6 +44,7 @@ PictureBox::PictureBox(Shop &shop, int bytes, QWidget *parent)
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(px(6));
+    setMinimumSize(px(200), px(150));
     m_choose = button("choose", "folder", text("選擇圖片", "Choose a picture"), &PictureBox::choose);
     m_remove = button("remove", "delete", text("移除圖片", "Remove the picture"), &PictureBox::remove);
     m_enlarge = button("enlarge", "look", text("放大", "Enlarge"), &PictureBox::enlarge);
@@ -65,8 +66,6 @@ QToolButton *PictureBox::button(const char *name, const char *iconName, const QS
     connect(button, &QToolButton::clicked, this, press);
     return button;
 }
-
-QSize PictureBox::sizeHint() const { return {px(260), px(150)}; }
 
 void PictureBox::setReadOnly(bool readOnly) {
     m_choose->setVisible(!readOnly);

@@ -20,7 +20,6 @@ public:
     void setPath(const QString &path);
     void setReadOnly(bool readOnly);
     void setEnlarging(bool possible);
-    QSize sizeHint() const override;
 
 signals:
     void changed(); ///< by the user

@@ -114,7 +114,8 @@ QWidget *RecordWindow::makeMain() {
     area->setWidget(m_form);
     QScroller::grabGesture(area->viewport(), QScroller::TouchGesture);
     connect(m_form, &Form::entered, area, [this, area](const QString &column) {
-        area->ensureWidgetVisible(m_form->editor(column.toStdString()));
+        QWidget *editor = m_form->editor(column.toStdString());
+        area->ensureWidgetVisible(editor, 0, editor->height());
     });
     if (m_spec.filled)
         connect(m_form, &Form::left, this, [this](const QString &column) {

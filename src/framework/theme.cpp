@@ -45,10 +45,12 @@ QLabel[role="state"] { background: @jadelt; color: @jadedk; border-radius: {4}px
 QLabel[role="state"][busy="true"] { background: @amber; color: @ink; }
 
 QLineEdit, QComboBox, QPlainTextEdit, QTextEdit, QSpinBox {
-  background: @paper; border: 1px solid @edge; border-radius: {4}px; min-height: {32}px; padding: 0 {8}px;
+  background: @paper; border: 1px solid @edge; border-radius: {4}px; padding: 0 {8}px;
   selection-background-color: @jade; selection-color: @paper; }
 QLineEdit:focus, QComboBox:focus, QPlainTextEdit:focus, QTextEdit:focus, QSpinBox:focus {
-  border: 2px solid @jade; padding: 0 {7}px; min-height: {30}px; }
+  border: 2px solid @jade; padding: 0 {7}px; }
+QLineEdit, QComboBox, QSpinBox { min-height: {32}px; }
+QLineEdit:focus, QComboBox:focus, QSpinBox:focus { min-height: {30}px; }
 QLineEdit[readOnly="true"], QPlainTextEdit[readOnly="true"], QComboBox[readOnly="true"] {
   background: @quiet; border-color: @line; }
 QLineEdit[readOnly="true"]:focus { border: 1px solid @edge; padding: 0 {8}px; min-height: {32}px; }
