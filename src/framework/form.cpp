@@ -35,6 +35,8 @@ Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view tab
     , m_fields(std::move(fields))
     , m_table(schema::table(table)) {
     build();
+    for (size_t i = 1; i < m_entries.size(); ++i)
+        if (m_entries[i].field->range == FormField::End) prepareRange(m_entries[i - 1], m_entries[i]);
     setState(Editing::Browsing);
 }
 
@@ -174,6 +176,24 @@ void Form::watch(Entry &entry) {
         });
     }
     if (entry.button) connect(entry.button, &QToolButton::clicked, this, [this, &entry] { lookUp(entry); });
+}
+
+void Form::prepareRange(Entry &begin, Entry &end) {
+    const auto most = [this](const char *which, const FormField &field) {
+        return m_desk.shop.store.readValue(
+            QString("SELECT %1(%2) FROM %3")
+                .arg(which, QString::fromStdString(field.tableKey), QString::fromStdString(field.table)));
+    };
+    if (!begin.field->table.empty()) {
+        put(begin, most("min", *begin.field));
+        put(end, most("max", *end.field));
+    }
+    for (QWidget *widget :
+         {end.editor, static_cast<QWidget *>(begin.caption), static_cast<QWidget *>(end.caption)}) {
+        if (!widget) continue;
+        widget->setContextMenuPolicy(Qt::CustomContextMenu);
+        connect(widget, &QWidget::customContextMenuRequested, this, [&] { put(end, valueOf(begin)); });
+    }
 }
 
 bool Form::eventFilter(QObject *watched, QEvent *event) {

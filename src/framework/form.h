@@ -74,6 +74,7 @@ private:
     int captionWidthFrom(size_t field) const;
     Entry makeEntry(const FormField &field, int captionWidth);
     void watch(Entry &entry);
+    void prepareRange(Entry &begin, Entry &end);
     Entry *entryOf(const QObject *editor);
     const Entry *entryOf(std::string_view column) const;
     Value valueOf(const Entry &entry) const;

@@ -14,6 +14,7 @@ class Form;
 struct FormField {
     enum Kind { Section, Text, Memo, Number, Date, Check, Choice, Options, Picture, Secret };
     enum Decimals { BySchema, Quantity, Price, Amount };
+    enum Range { Single, Begin, End };
 
     Kind kind = Text;
     QString caption;         ///< also the name of its phrase group
@@ -27,6 +28,7 @@ struct FormField {
     bool keepsText = false;      ///< an empty answer of the picker changes nothing
     bool appendsText = false;    ///< the answer of the picker joins what stands there
     Decimals decimals = BySchema;
+    Range range = Single;                   ///< Begin and End stand side by side, see field::from()
     int bytes = 0;                          ///< width of a field that belongs to no table
     QString picker;                         ///< window that F2 and the button open
     std::string table, tableKey, tableName; ///< where the code must exist, and what is shown beside it
@@ -147,6 +149,35 @@ inline FormField lookup(const char *caption, const char *column, const char *pic
     f.picker = picker;
     f.table = table;
     f.tableKey = tableKey ? tableKey : column;
+    return f;
+}
+/// The two boxes of a range. They start with the smallest and the largest value of a column; a right click on
+/// the second one takes over the first. A second range of a form has names of its own.
+inline FormField from(const char *caption, const char *picker, const char *table, const char *column,
+                      const char *name = "xbeginno") {
+    FormField f = lookup(caption, name, picker, table, column).keeping();
+    f.range = FormField::Begin;
+    return f;
+}
+inline FormField upTo(const char *caption, const char *picker, const char *table, const char *column,
+                      const char *name = "xendno") {
+    FormField f = from(caption, picker, table, column, name);
+    f.range = FormField::End;
+    return f;
+}
+/// Without a table, dates start blank.
+inline FormField fromDate(const char *caption, const char *table = "", const char *column = "",
+                          const char *name = "xbeginno") {
+    FormField f = date(caption, name).anyCode().keeping();
+    f.table = table;
+    f.tableKey = column;
+    f.range = FormField::Begin;
+    return f;
+}
+inline FormField upToDate(const char *caption, const char *table = "", const char *column = "",
+                          const char *name = "xendno") {
+    FormField f = fromDate(caption, table, column, name);
+    f.range = FormField::End;
     return f;
 }
 /// Stored as 0, 1, 2 ... in the order given.

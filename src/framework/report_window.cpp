@@ -13,9 +13,6 @@
 using namespace theme;
 
 namespace {
-bool isBegin(const FormField &field) { return field.column.starts_with("xbegin"); }
-bool isEnd(const FormField &field) { return field.column.starts_with("xend"); }
-
 QString shownIn(const QWidget *editor) {
     if (auto *line = qobject_cast<const QLineEdit *>(editor)) return line->text().trimmed();
     if (auto *list = qobject_cast<const QComboBox *>(editor)) return list->currentText();
@@ -45,36 +42,9 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec)
         accept();
     });
 
-    prepareRanges();
     if (m_spec.opened) m_spec.opened(*m_form, m_desk);
     finishWindow(m_desk, *this);
     m_form->focusFirst();
-}
-
-/// Ranges start with the smallest and the largest value. A right click on the end, or on a caption, takes
-/// over the beginning.
-void ReportWindow::prepareRanges() {
-    for (const FormField &field : m_spec.fields) {
-        if (!isBegin(field) && !isEnd(field)) continue;
-        if (!field.table.empty()) {
-            const QString sql =
-                QString("SELECT %1(%2) FROM %3")
-                    .arg(isBegin(field) ? "min" : "max", QString::fromStdString(field.tableKey),
-                         QString::fromStdString(field.table));
-            m_form->setValue(field.column, m_desk.shop.store.readValue(sql));
-        }
-        const std::string name = field.column.substr(isBegin(field) ? 6 : 4);
-        const auto takeOver = [this, name] {
-            m_form->setValue("xend" + name, m_form->value("xbegin" + name));
-        };
-        const auto onRightClick = [&](QWidget *widget) {
-            if (!widget) return;
-            widget->setContextMenuPolicy(Qt::CustomContextMenu);
-            connect(widget, &QWidget::customContextMenuRequested, this, takeOver);
-        };
-        if (isEnd(field)) onRightClick(m_form->editor(field.column));
-        onRightClick(findChild<QLabel *>(QString::fromStdString(field.column) + "_caption"));
-    }
 }
 
 Row ReportWindow::chosen() const {
@@ -131,22 +101,4 @@ void addReportWindow(WindowTable &windows, const ReportSpec &spec) {
         ReportWindow(desk, spec).exec();
         return std::nullopt;
     });
-}
-
-FormField field::from(const char *caption, const char *picker, const char *table, const char *column,
-                      const char *name) {
-    return lookup(caption, name, picker, table, column).keeping();
-}
-FormField field::upTo(const char *caption, const char *picker, const char *table, const char *column,
-                      const char *name) {
-    return from(caption, picker, table, column, name);
-}
-FormField field::fromDate(const char *caption, const char *table, const char *column, const char *name) {
-    FormField field = date(caption, name).anyCode().keeping();
-    field.table = table;
-    field.tableKey = column;
-    return field;
-}
-FormField field::upToDate(const char *caption, const char *table, const char *column, const char *name) {
-    return fromDate(caption, table, column, name);
 }

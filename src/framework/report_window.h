@@ -30,7 +30,6 @@ public:
     Form &form() { return *m_form; }
 
 private:
-    void prepareRanges();
     Row chosen() const;
     QString criteria() const;
     void put(const ReportOrder &order);
@@ -42,15 +41,3 @@ private:
 };
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec);
-
-/// The two boxes of a range, `xbeginno` and `xendno`. They start with the smallest and the largest value of a
-/// column; a right click on the second one takes over the first. A second range of a window has names of its
-/// own.
-namespace field {
-FormField from(const char *caption, const char *picker, const char *table, const char *column,
-               const char *name = "xbeginno");
-FormField upTo(const char *caption, const char *picker, const char *table, const char *column,
-               const char *name = "xendno");
-FormField fromDate(const char *caption, const char *table, const char *column, const char *name = "xbeginno");
-FormField upToDate(const char *caption, const char *table, const char *column, const char *name = "xendno");
-}
