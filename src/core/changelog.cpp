@@ -1,11 +1,11 @@
 #include "core/changelog.h"
 #include "base/csv.h"
+#include "base/tempfile.h"
+#include "core/host.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "store/store.h"
-#include <QRandomGenerator>
 #include <QSaveFile>
-#include <QSysInfo>
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -32,15 +32,6 @@ QString inWords(const QString &control, bool english) {
             return QString::fromUtf8(english ? word.english : word.chinese);
     return control;
 }
-
-/// Ten characters that no other run of the program has: seconds since 2020 and chance.
-QString runId(const Clock &clock) {
-    const qint64 seconds = QDateTime(QDate(2020, 1, 1), QTime()).secsTo(clock.now());
-    const quint32 chance = QRandomGenerator::system()->bounded(36u * 36 * 36 * 36);
-    return QString::number(seconds, 36).rightJustified(6, '0').right(6) +
-           QString::number(chance, 36).rightJustified(4, '0');
-}
-
 }
 
 ChangeLog::ChangeLog(const QDir &folder, const Settings &settings, const Session &session, const Clock &clock)
@@ -48,7 +39,7 @@ ChangeLog::ChangeLog(const QDir &folder, const Settings &settings, const Session
     , m_settings(settings)
     , m_session(session)
     , m_clock(clock)
-    , m_run(runId(clock))
+    , m_run(tempfile(clock.now()))
     , m_writer([this](std::stop_token stop) { run(stop); }) {}
 
 ChangeLog::~ChangeLog() {
@@ -60,7 +51,7 @@ ChangeLog::~ChangeLog() {
 void ChangeLog::insert(const QString &caption, const QString &document, const QString &control,
                        const QString &action, const QString &detail) {
     if (!m_settings.on(Setting::log_change_log)) return;
-    static const QString host = QSysInfo::machineHostName();
+    static const QString station = host::name();
     static const QString osUser = qEnvironmentVariable("USER", qEnvironmentVariable("USERNAME"));
     const QDateTime now = m_clock.now();
     Row entry{{"datadate", now.date()},
@@ -68,7 +59,7 @@ void ChangeLog::insert(const QString &caption, const QString &document, const QS
               {"tradeno", document},
               {"starttime", now.toString("HH:mm:ss")},
               {"cmdname", inWords(control, m_settings.is(Setting::ui_english, '!'))},
-              {"hostid", host},
+              {"hostid", station},
               {"osuser", osUser},
               {"dbuser", m_session.user},
               {"okmark", action},
@@ -111,8 +102,7 @@ void ChangeLog::writeWaiting() {
 }
 
 Store &ChangeLog::file() {
-    if (!m_file)
-        m_file = std::make_unique<Store>(m_folder.filePath("sysnvlog.db"), std::span(&logTable, 1));
+    if (!m_file) m_file = std::make_unique<Store>(m_folder.filePath("sysnvlog.db"), std::span(&logTable, 1));
     return *m_file;
 }
 

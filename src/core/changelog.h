@@ -37,7 +37,7 @@ private:
     const Settings &m_settings;
     const Session &m_session;
     const Clock &m_clock;
-    const QString m_run; ///< tells the runs of the program apart, ten characters
+    const QString m_run; ///< tells the runs of the program apart
 
     std::mutex m_fileMutex; ///< taken before m_mutex
     std::unique_ptr<Store> m_file;

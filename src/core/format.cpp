@@ -112,3 +112,26 @@ QString capprice(Decimal amount) {
         if (const int group = int(whole / divisor % 10000)) words += fourDigits(group).append(unit);
     return (amount < Decimal() ? "＜負＞" : "") + words + "圓整";
 }
+
+QString getcomma(Decimal number, int width, int decimals) {
+    const int wholeDigits = int(number.abs().text(0).size());
+    const int kept = std::clamp(width - wholeDigits - 1, 0, decimals);
+    const bool tooLong = kept == 0 && decimals > 0;
+    const int room = width + (width - decimals - 2) / 3;
+    return (tooLong ? number.text(0) : number.grouped(kept)).rightJustified(room).right(room);
+}
+
+QString ntop(Decimal number, const QString &code, int decimals) {
+    static constexpr QStringView signs = u"0123456789.+-";
+    const QString letters = code.leftJustified(signs.size(), u' ', true);
+    QString text = number.text(decimals);
+    for (QChar &c : text) c = letters[signs.indexOf(c)];
+    return text;
+}
+
+QString capdate(QDate date) {
+    static constexpr const char *months[] = {"JAN.", "FEB.", "MAR.", "APR.", "MAY",  "JUN.",
+                                             "JUL.", "AUG.", "SEP.", "OCT.", "NOV.", "DEC."};
+    if (!date.isValid()) return {};
+    return QString("%1 %2 ,%3").arg(months[date.month() - 1]).arg(date.day()).arg(date.year());
+}

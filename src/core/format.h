@@ -22,3 +22,10 @@ QString amountText(const Settings &settings, Decimal amount);
 
 /// A whole amount in capital numerals, as papers show it: 壹仟伍佰圓整.
 QString capprice(Decimal amount);
+/// A whole number of characters wide, however large the number: 7,654,321.89 on the right of 17 for width 14.
+QString getcomma(Decimal number, int width, int decimals);
+/// A number in the shop's own letters, so that a label can tell its cost to those who know. The code gives a
+/// letter for each digit from 0 to 9, then for the point, plus and minus.
+QString ntop(Decimal number, const QString &code, int decimals);
+/// For English papers: "JAN. 5 ,2026".
+QString capdate(QDate date);

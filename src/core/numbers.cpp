@@ -1,4 +1,6 @@
 #include "core/numbers.h"
+#include "base/dates.h"
+#include "core/format.h"
 #include "core/settings.h"
 #include "store/store.h"
 
@@ -159,20 +161,16 @@ Form formOf(const Settings &settings, const Series &series) {
 QString number(Store &store, const Settings &settings, Document document, QDate date, Draw draw) {
     const Series &series = seriesOf(document);
     const Form form = formOf(settings, series);
-    const int year = date.year() - (settings.is(Setting::date_format, '0') ? 1911 : 0);
+    const QString year = fourDigitYear(date, usesRepublicYears(settings));
     const QString prefix = settings.raw(series.prefix);
     switch (form) {
     case Form::Typed: break;
     case Form::Serial: return getbotno(store, document, prefix, draw);
     case Form::Code: return getbotnom(store, document, settings.raw(Setting::num_prepay_code), draw);
-    case Form::Day: {
-        const QString day = QString::number(year).rightJustified(4, '0') + date.toString("MMdd");
-        return getbotn(store, document, "", day, 2, draw);
-    }
-    case Form::Month: {
-        const QString month = QString::number(year).right(2) + date.toString("MM");
-        return getbotn(store, document, document == Document::Purchase ? "B" : prefix, month, 4, draw);
-    }
+    case Form::Day: return getbotn(store, document, "", year + date.toString("MMdd"), 2, draw);
+    case Form::Month:
+        return getbotn(store, document, document == Document::Purchase ? "B" : prefix,
+                       year.right(2) + date.toString("MM"), 4, draw);
     }
     return {};
 }

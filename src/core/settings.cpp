@@ -92,6 +92,13 @@ std::runtime_error problem(const QString &what, const QString &path, const QStri
 }
 
 std::span<const Setting> Settings::secrets() { return secretSettings; }
+bool Settings::isSecret(char string, int position) {
+    return std::ranges::any_of(secretSettings, [&](Setting setting) {
+        const SettingPlace &secret = place(setting);
+        return secret.string == string && position >= secret.position &&
+               position < secret.position + secret.width;
+    });
+}
 std::span<const SettingPlace> Settings::places() { return table; }
 
 const SettingPlace *Settings::find(std::string_view name) {

@@ -77,6 +77,8 @@ public:
 
     /// Passwords among the settings: never shown, never logged, encrypted in the file.
     static std::span<const Setting> secrets();
+    /// Whether this character of a settings string belongs to one of them.
+    static bool isSecret(char string, int position);
 
     static std::span<const SettingPlace> places();
     static const SettingPlace &place(Setting setting) { return places()[size_t(setting)]; }

@@ -1,18 +1,9 @@
 #include "core/settings_check.h"
 #include "core/messages.h"
-#include <algorithm>
 
 namespace {
 constexpr char order[] = "m234567890";
 constexpr int wholeString = 10000;
-
-bool isSecret(char string, qsizetype position) {
-    return std::ranges::any_of(Settings::secrets(), [&](Setting setting) {
-        const SettingPlace &place = Settings::place(setting);
-        return place.string == string && position >= place.position &&
-               position < place.position + place.width;
-    });
-}
 
 QString changes(char string, const QString &before, const QString &now, bool english) {
     QString list;
@@ -25,7 +16,8 @@ QString changes(char string, const QString &before, const QString &now, bool eng
         const QChar old = at(before, i), present = at(now, i);
         if (old == present) continue;
         list += QString::number(i + 1).rightJustified(4) + u':';
-        list += isSecret(string, i + 1) ? QString("*/*,") : QString(old) + u'/' + present + u',';
+        list +=
+            Settings::isSecret(string, int(i) + 1) ? QString("*/*,") : QString(old) + u'/' + present + u',';
     }
     return list;
 }

@@ -2,6 +2,7 @@
 #include "base/csv.h"
 #include "base/text.h"
 #include "framework/script.h"
+#include "framework/scriptlibrary.h"
 #include <QDesktopServices>
 #include <QJSEngine>
 #include <QTemporaryFile>
@@ -64,7 +65,7 @@ void makeScript(const Shop &shop, const QString &name) {
 
 Sheet runExportScript(const Shop &shop, const QString &file, const ReportData &data) {
     QJSEngine engine;
-    addSettings(engine, shop.settings);
+    addLibrary(engine, shop);
     QJSValue values = toScript(engine, data.values);
     values.setProperty("title", data.title);
     values.setProperty("criteria", data.criteria);

@@ -25,31 +25,6 @@ private:
     std::jthread m_thread;
 };
 
-/// The settings strings as scripts see them.
-class SettingsReader : public QObject {
-    Q_OBJECT
-public:
-    SettingsReader(const Settings &settings, QObject *parent) : QObject(parent), m_settings(settings) {}
-    Q_INVOKABLE QString getmark(int position, int length) const { return read('m', position, length); }
-    Q_INVOKABLE QString get2mark(int position, int length) const { return read('2', position, length); }
-    Q_INVOKABLE QString getNmark(const QString &string, int position, int length) const {
-        return read(string.left(1).toLower().toLatin1().constData()[0], position, length);
-    }
-
-private:
-    QString read(char string, int position, int length) const {
-        QString text = m_settings.getNmark(string, position, length);
-        for (const Setting setting : Settings::secrets()) {
-            const SettingPlace &secret = Settings::place(setting);
-            for (int i = 0; secret.string == string && i < text.size(); ++i)
-                if (position + i >= secret.position && position + i < secret.position + secret.width)
-                    text[i] = u' ';
-        }
-        return text;
-    }
-    const Settings &m_settings;
-};
-
 /// Entries of a trace are "function:line:column:file".
 QString lineIn(const QStringList &trace, const QString &file) {
     for (const QString &entry : trace)
@@ -104,20 +79,15 @@ QString readScript(const QString &name) {
     return QString::fromUtf8(file.readAll());
 }
 
-void addSettings(QJSEngine &engine, const Settings &settings) {
-    const QJSValue reader = engine.newQObject(new SettingsReader(settings, &engine));
-    for (const char *name : {"getmark", "get2mark", "getNmark"})
-        engine.globalObject().setProperty(name, reader.property(name));
+QJSValue toScript(const Value &value) {
+    if (value.kind() < Value::Kind::Number) return value.text();
+    return value.number().text().toDouble();
 }
 
 QJSValue toScript(QJSEngine &engine, const Row &row) {
     QJSValue object = engine.newObject();
-    for (int i = 0; i < row.size(); ++i) {
-        const Value &value = row.at(i);
-        const bool number = value.kind() >= Value::Kind::Number;
-        object.setProperty(QString::fromStdString(row.name(i)),
-                           number ? QJSValue(value.number().text().toDouble()) : QJSValue(value.text()));
-    }
+    for (int i = 0; i < row.size(); ++i)
+        object.setProperty(QString::fromStdString(row.name(i)), toScript(row.at(i)));
     return object;
 }
 
@@ -126,5 +96,3 @@ QJSValue toScript(QJSEngine &engine, const Rows &rows) {
     for (size_t i = 0; i < rows.size(); ++i) array.setProperty(quint32(i), toScript(engine, rows[i]));
     return array;
 }
-
-#include "script.moc"

@@ -5,7 +5,6 @@
 #include <stdexcept>
 
 class QJSEngine;
-class Settings;
 struct Shop;
 
 /// What is wrong with a script of the installation, with its file and line.
@@ -32,9 +31,8 @@ QString shownPath(const Shop &shop, const QString &file);
 /// Throws std::runtime_error.
 QString readScript(const QString &file);
 
-/// Lets scripts read the settings strings: getmark(position, length), get2mark(position, length) and
-/// getNmark(string, position, length). Passwords read as blanks.
-void addSettings(QJSEngine &engine, const Settings &settings);
-/// An object with a property for each field; numbers become numbers, dates texts.
+/// Numbers become numbers, dates and texts become texts; a row becomes an object with a property for each
+/// field.
+QJSValue toScript(const Value &value);
 QJSValue toScript(QJSEngine &engine, const Row &row);
 QJSValue toScript(QJSEngine &engine, const Rows &rows);

@@ -33,7 +33,7 @@ const QHash<QString, QString> &colours() {
 /// {n}px is scaled, @name is a colour.
 const char *styleSheet = R"(
 * { font-family: "Noto Sans CJK TC"; font-size: {16}px; color: @ink; }
-QMainWindow, QDialog, QWidget#desk { background: @desk; }
+QMainWindow, QDialog { background: @desk; }
 QFrame[panel="true"] { background: @paper; border: 1px solid @line; border-radius: {6}px; }
 QFrame[panel="dark"] { background: @ink; border: 0; border-radius: {6}px; }
 QFrame[panel="dark"] QLabel { color: @paper; }

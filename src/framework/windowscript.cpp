@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "core/shop.h"
 #include "framework/script.h"
+#include "framework/scriptlibrary.h"
 #include <QComboBox>
 #include <QJSEngine>
 #include <QLabel>
@@ -93,7 +94,7 @@ constexpr const char *makeKey = R"((window) => new Proxy({}, {
 
 void run(ScriptWindow &controls, const Shop &shop, const QString &script, const QString &file) {
     QJSEngine engine;
-    addSettings(engine, shop.settings);
+    addLibrary(engine, shop);
     QJSEngine::setObjectOwnership(&controls, QJSEngine::CppOwnership);
     engine.globalObject().setProperty("ooKey", engine.evaluate(makeKey).call({engine.newQObject(&controls)}));
     runScript(engine, script, file);

@@ -46,7 +46,6 @@ private:
     void runCommands();
     void changeTemporaryFolder();
     void testServer(QStringList answers = {});
-    bool isSecret(char string, int position) const;
 
     Shop &m_shop;
     Settings &m_settings;
@@ -142,14 +141,6 @@ void Console::act(char key) {
     }
 }
 
-bool Console::isSecret(char string, int position) const {
-    return std::ranges::any_of(Settings::secrets(), [&](Setting setting) {
-        const SettingPlace &place = Settings::place(setting);
-        return place.string == string && position >= place.position &&
-               position < place.position + place.width;
-    });
-}
-
 void Console::changeCharacter(char string) {
     ask(text("輸入參數<1-400>:", "Input parameters<1-400>:"), "1", 3, [this, string](const QString &typed) {
         const int position = typed.toInt();
@@ -159,7 +150,7 @@ void Console::changeCharacter(char string) {
             save("參數設定完成");
         };
         ask(text("改為:", "Replaced:"), m_settings.getNmark(string, position, 1), 1, change,
-            isSecret(string, position) ? Masked : Shown);
+            Settings::isSecret(string, position) ? Masked : Shown);
     });
 }
 
@@ -188,7 +179,8 @@ void Console::changeVariable(const QString &name) {
             m_settings.setNamed(name, typed.trimmed());
         save(text("變數設定完成", "Completion variable set"));
     };
-    const bool secret = place ? isSecret(place->string, place->position) : contains(secretVariables, name);
+    const bool secret =
+        place ? Settings::isSecret(place->string, place->position) : contains(secretVariables, name);
     ask(name + ' ' + text("改為:", "Replaced:"), before, place ? place->width : 250, change,
         secret ? Masked : Shown);
 }

@@ -6,6 +6,7 @@
 #include "devices/second_screen.h"
 #include "framework/key.h"
 #include "framework/theme.h"
+#include "framework/windowscript.h"
 #include "home/installation.h"
 #include <QCloseEvent>
 #include <QFrame>
@@ -36,7 +37,7 @@ Key *key(const char *name, const char *chinese, const char *english, const char 
 
 SignInWindow::SignInWindow(const Desk &desk) : m_desk(desk) {
     m_desk.parent = this;
-    setObjectName("desk");
+    setObjectName("password");
     setWindowTitle("zaradido");
     auto *panel = theme::panel();
     auto *columns = new QHBoxLayout(panel);
@@ -71,6 +72,7 @@ SignInWindow::SignInWindow(const Desk &desk) : m_desk(desk) {
     auto *middle = new QGridLayout(this);
     middle->addWidget(block, 0, 0, Qt::AlignCenter);
 
+    runWindowScript(desk.shop, *this);
     desk.shop.log.insert(caption, text("進入處理", "Enter ther form"), "password", "");
     for (QLineEdit *field : {m_account, m_password}) field->installEventFilter(this);
     m_target = m_account;

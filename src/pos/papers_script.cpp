@@ -3,6 +3,7 @@
 #include "core/devices.h"
 #include "core/shop.h"
 #include "framework/script.h"
+#include "framework/scriptlibrary.h"
 #include <QJSEngine>
 
 namespace {
@@ -36,7 +37,7 @@ private:
 
 void printWithScript(const Shop &shop, int printer, BytePort &port, const Rows &lines, const Row &values) {
     QJSEngine engine;
-    addSettings(engine, shop.settings);
+    addLibrary(engine, shop);
     auto *writer = new ScriptPort(port, &engine);
     engine.globalObject().setProperty("port", engine.newQObject(writer));
     engine.globalObject().setProperty("lines", toScript(engine, lines));

@@ -1,18 +1,10 @@
 #include "trade/held.h"
+#include "base/tempfile.h"
 #include "core/numbers.h"
 #include "trade/newsale.h"
-#include <QRandomGenerator>
-
-namespace {
-/// Ten characters that no other station makes and that sort by time.
-QString heldNumber(const QDateTime &now) {
-    const qint64 number = now.toMSecsSinceEpoch() * 36 * 36 + QRandomGenerator::global()->bounded(36 * 36);
-    return QString::number(number, 36).toUpper();
-}
-}
 
 QString holdSale(Shop &shop, const Sale &sale) {
-    const QString number = heldNumber(shop.clock.now());
+    const QString number = tempfile(shop.clock.now());
     Rows lines;
     for (const SaleLine &line : sale.lines()) {
         if (line.code().isEmpty()) continue;
