@@ -47,8 +47,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
 
     m_list->select(spec.table, {}, {}, QString::fromStdString(spec.order.empty() ? spec.key : spec.order));
     show(m_list->row(0));
-    connect(m_list, &RowList::rowsInserted, this, &RecordWindow::showPlace);
-    connect(m_list, &RowList::rowsRemoved, this, &RecordWindow::showPlace);
+    connect(m_list, &RowList::renewed, this, &RecordWindow::showPlace);
     setState(Editing::Browsing);
     finishWindow(m_desk, *this, WindowSize::Full);
     if (m_spec.opened) m_spec.opened(*this);
@@ -70,6 +69,7 @@ QWidget *RecordWindow::makeSide() {
     m_view->horizontalHeader()->setStretchLastSection(false);
     m_view->horizontalHeader()->setSectionResizeMode(int(m_spec.list.size()) - 1, QHeaderView::Stretch);
     m_place = label({}, "caption");
+    m_place->setObjectName("place");
     m_place->setAlignment(Qt::AlignCenter);
     auto *pages = new QHBoxLayout;
     const auto addPage = [&](const char *name, const QString &caption, int direction) {

@@ -24,6 +24,7 @@ void RowList::select(std::string_view table, const QString &condition, const Val
     m_values = values;
     m_keys = order.isEmpty() || order == "id" ? QString("id") : order + ", id";
     m_ids.clear();
+    m_complete = false;
     endResetModel();
     reload();
 }
@@ -32,6 +33,7 @@ void RowList::setRows(Rows rows) {
     beginResetModel();
     m_table.clear();
     m_reading = false;
+    m_complete = true;
     m_rows = std::move(rows);
     endResetModel();
 }
@@ -111,7 +113,10 @@ void RowList::publish() {
         m_ids.insert(m_ids.begin() + from, start.in2, end.second.base());
         endInsertRows();
     }
-    if (!m_reading) m_coming = {};
+    if (m_reading) return;
+    m_coming = {};
+    m_complete = true;
+    emit renewed();
 }
 
 int RowList::find(qint64 id) const {

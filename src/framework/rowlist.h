@@ -20,6 +20,7 @@ struct ListColumn {
 /// rows are there at once whatever the length of the table; the other numbers follow in small steps while the
 /// window is idle, and no lock is held in between.
 class RowList : public QAbstractTableModel {
+    Q_OBJECT
 public:
     RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent = nullptr);
 
@@ -31,7 +32,7 @@ public:
     void reload();
     /// Waits for the numbers that are still to come.
     void complete();
-    bool isComplete() const { return !m_reading; }
+    bool isComplete() const { return m_complete; } ///< every row was listed at least once
 
     int size() const { return m_table.empty() ? int(m_rows.size()) : int(m_ids.size()); }
     Row row(int at) const;     ///< an empty one when another station has deleted it
@@ -45,6 +46,9 @@ public:
     QVariant data(const QModelIndex &index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
 
+signals:
+    void renewed(); ///< the table has been read
+
 private:
     bool readSome(int count);
     void readOn();
@@ -56,7 +60,7 @@ private:
     QString m_condition, m_keys; ///< the keys end with the record number, so that each row has its place
     Values m_values;
     std::vector<qint64> m_ids;
-    bool m_reading = false;
+    bool m_reading = false, m_complete = false;
     std::vector<qint64> m_coming; ///< read so far
     Values m_last;                ///< keys of its last row
     mutable std::unordered_map<qint64, Row> m_seen;

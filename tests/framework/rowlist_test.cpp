@@ -1,6 +1,7 @@
 #include "framework/recordwindow.h"
 #include "framework/rowlist.h"
 #include "support/windows.h"
+#include <QLabel>
 #include <QRandomGenerator>
 
 namespace {
@@ -67,6 +68,7 @@ TEST_F(RowListTest, ALongListArrivesWhileARecordIsTyped) {
     ASSERT_FALSE(rows.isComplete());
     ASSERT_TRUE(QTest::qWaitFor([&] { return rows.isComplete(); }));
     EXPECT_EQ(window.form().value("goodname").text(), "typed");
+    EXPECT_TRUE(window.findChild<QLabel *>("place")->text().contains("4000"));
     window.press("abortbtn");
     window.press("nextbtn");
     EXPECT_GT(window.record()["goodno"].text(), code);
