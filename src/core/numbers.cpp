@@ -80,6 +80,12 @@ QString free(Store &store, const Series &series, const QString &head, const QStr
     }
 }
 
+/// The tables of counters have one row, which the first number makes.
+void setCounter(Store &store, const char *table, const char *field, const Value &last) {
+    if (store.execute(QString("UPDATE %1 SET %2=?").arg(table, field), {last}) == 0)
+        store.insert(table, Row{{field, last}});
+}
+
 QString oneRowSeries(Store &store, const Series &series, const QString &prefix, int width, Draw draw) {
     const auto next = [&] {
         const QString last =
@@ -91,11 +97,7 @@ QString oneRowSeries(Store &store, const Series &series, const QString &prefix, 
     QString number;
     store.write([&] {
         number = next();
-        if (store.execute(QString("UPDATE %1 SET %2=?").arg(series.counters, series.counter), {number}) > 0)
-            return;
-        Row row = store.blank(series.counters);
-        row.set(series.counter, number);
-        store.insert(series.counters, row);
+        setCounter(store, series.counters, series.counter, number);
     });
     return number;
 }
@@ -135,15 +137,17 @@ QString getbotn(Store &store, Document document, const QString &prefix, const QS
     return prefix + period + serial;
 }
 
-int getusesno(Store &store) {
+qint64 getusesno(Store &store) {
     qint64 number = 0;
     store.write([&] {
-        if (store.execute("UPDATE seqno SET usesno=usesno+?", {Decimal(1)}) == 0) {
-            store.insert("seqno", Row{{"usesno", 1}});
-        }
-        number = store.readValue("SELECT usesno FROM seqno ORDER BY id").integer();
+        number = store.readValue("SELECT usesno FROM seqno ORDER BY id").integer() + 1;
+        setusesno(store, number);
     });
-    return int(number);
+    return number;
+}
+
+void setusesno(Store &store, Decimal number) {
+    store.write([&] { setCounter(store, "seqno", "usesno", number); });
 }
 
 namespace {

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/decimal.h"
 #include "core/messages.h"
 #include <QDate>
 #include <QString>
@@ -34,4 +35,6 @@ QString getbotn(Store &store, Document document, const QString &prefix, const QS
                 Draw draw);
 
 /// Takes the next queue call number.
-int getusesno(Store &store);
+qint64 getusesno(Store &store);
+/// The last one taken, as somebody sets it.
+void setusesno(Store &store, Decimal number);

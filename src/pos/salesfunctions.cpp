@@ -5,6 +5,7 @@
 #include "devices/drawer.h"
 #include "framework/picker.h"
 #include "framework/staffcheck.h"
+#include "pos/call_number.h"
 #include "pos/catalogue.h"
 #include "pos/checkout.h"
 #include "pos/line_editor.h"
@@ -270,7 +271,7 @@ void SalesWindow::switchTiles() {
 }
 
 void SalesWindow::callNumber() {
-    m_desk.open("snoset");
+    changeCallNumber(m_desk);
     m_desk.shop.store.write([this] { m_sale.set("useno", QString::number(getusesno(m_desk.shop.store))); });
 }
 

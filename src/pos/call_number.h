@@ -1,0 +1,5 @@
+#pragma once
+struct Desk;
+
+/// Shows the last queue call number and lets it be changed; the next sale counts on from there.
+void changeCallNumber(const Desk &desk);
