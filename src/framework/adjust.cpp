@@ -138,11 +138,13 @@ void editScript(const Desk &desk, const QString &name, const QString &kind) {
             work.pieces.emplace_back(control + "　" + caption,
                                      QString("ooKey.%1.caption = \"%2\";\n").arg(control, caption));
     }
+    const auto showPicture = [&](const QPixmap &window) {
+        picture->setPixmap(window.scaled(picture->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    };
     work.tryOut = [&](const QString &script) {
+        if (picture && picture->pixmap(Qt::ReturnByValue).isNull()) showPicture(served->grab());
         checkScript(script, file);
-        if (picture)
-            picture->setPixmap(previewScript(shop, *served, script, file)
-                                   .scaled(picture->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        if (picture) showPicture(previewScript(shop, *served, script, file));
     };
     work.save = [&](const QString &script) {
         shop.messages.msgbox("S請按確定鈕開始編譯程式!");

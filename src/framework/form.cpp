@@ -108,7 +108,7 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     if (field.kind != FormField::Check && !field.caption.isEmpty()) {
         entry.caption = label(field.caption, "caption");
         entry.caption->setObjectName(name + "_caption");
-        entry.caption->setFixedWidth(captionWidth);
+        if (field.range != FormField::End) entry.caption->setFixedWidth(captionWidth);
         if (field.kind == FormField::Memo) entry.caption->setAlignment(Qt::AlignTop);
         row->addWidget(entry.caption);
     }

@@ -2,6 +2,7 @@
 #include "framework/helpbuttons.h"
 #include "framework/picker.h"
 #include "framework/recordwindow.h"
+#include <QToolButton>
 
 namespace {
 constexpr const char *shared = "共用片語"; ///< the group that every field offers
@@ -50,6 +51,7 @@ void addPhraseWindows(WindowTable &windows) {
                                 {number("序  號", "pkno").readOnly(), 8}},
                 },
             .buttons = helpButtons(),
+            .opened = [](RecordWindow &window) { window.commands().button("showbtn")->hide(); },
             .fresh = [](RecordWindow &window,
                         Row &group) { group.set("datadate", window.shop().clock.today()); },
             .inSave = numberPhrases,

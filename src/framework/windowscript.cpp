@@ -83,20 +83,24 @@ private:
     std::vector<ScriptControl *> m_known;
 };
 
-constexpr const char *makeKey = R"((window) => new Proxy({}, {
+constexpr const char *makeKey = R"((window, unknown, locked) => new Proxy({}, {
     get(target, name) {
         const control = typeof name == 'string' ? window.control(name) : undefined;
-        if (control === null) throw new ReferenceError('no control named ' + name);
+        if (control === null) throw new ReferenceError(unknown + name);
         return control;
     },
-    set(target, name) { throw new TypeError(name + ' is a control: change its caption, value, visible or enabled'); }
+    set(target, name) { throw new TypeError(locked + name); }
 }))";
 
 void run(ScriptWindow &controls, const Shop &shop, const QString &script, const QString &file) {
     QJSEngine engine;
     addLibrary(engine, shop);
     QJSEngine::setObjectOwnership(&controls, QJSEngine::CppOwnership);
-    engine.globalObject().setProperty("ooKey", engine.evaluate(makeKey).call({engine.newQObject(&controls)}));
+    const QJSValue key = engine.evaluate(makeKey).call(
+        {engine.newQObject(&controls), text("沒有這個欄位:", "no control named "),
+         text("只能改欄位的 caption、value、visible、enabled:",
+              "only caption, value, visible, enabled can be set: ")});
+    engine.globalObject().setProperty("ooKey", key);
     runScript(engine, script, file);
 }
 }
@@ -123,7 +127,7 @@ std::vector<ScriptName> scriptNames(const QWidget &window) {
         const bool button = widget->inherits("QAbstractButton");
         if (!button && !window.findChild<QLabel *>(name + "_caption")) continue;
         const QString caption = ScriptControl(widget, nullptr).caption().section(u'&', 0, 0);
-        if (!caption.isEmpty()) (button ? buttons : fields).push_back({name, caption});
+        if (caption.size() > (button ? 1 : 0)) (button ? buttons : fields).push_back({name, caption});
     }
     fields.insert(fields.end(), buttons.begin(), buttons.end());
     return fields;

@@ -1,0 +1,23 @@
+#include "framework/form.h"
+#include "support/windows.h"
+#include <QContextMenuEvent>
+
+using namespace field;
+
+TEST(Form, ARangeStartsWithTheWholeAndTakesOverItsBeginning) {
+    TestDesk desk;
+    for (const char *code : {"C2", "C1", "C3"})
+        desk.shop.add("ctm", {{"ctmno", code}, {"birthdate", QDate(1990, 1, code[1] - '0')}});
+    Form form(desk.desk,
+              {from("客戶代號 從", "seekctm", "ctm", "ctmno"), upTo("至", "seekctm", "ctm", "ctmno"),
+               fromDate("生日 從", "ctm", "birthdate", "first"), upToDate("至", "ctm", "birthdate", "last"),
+               fromDate("日期 從", "", "", "a"), upToDate("至", "", "", "b")});
+    EXPECT_EQ(form.value("xbeginno").text() + form.value("xendno").text(), "C1C3");
+    EXPECT_EQ(form.value("first").date().daysTo(form.value("last").date()), 2);
+    EXPECT_TRUE(form.value("a").isBlank());
+
+    form.setValue("xbeginno", "C2");
+    QContextMenuEvent click(QContextMenuEvent::Mouse, {2, 2}, {2, 2});
+    QApplication::sendEvent(form.editor("xendno"), &click);
+    EXPECT_EQ(form.value("xendno").text(), "C2");
+}
