@@ -3,10 +3,11 @@
 
 std::optional<Value> Desk::open(const QString &name, const Values &arguments) const {
     if (const auto *show = windows.find(name)) return (*show)(*this, arguments);
-    if (name.startsWith("Scr_", Qt::CaseInsensitive)) {
+    const auto *adjust = windows.find("scr_stdadj");
+    if (adjust && name.startsWith("Scr_", Qt::CaseInsensitive)) {
         Values served{name.mid(4)};
         served.insert(served.end(), arguments.begin(), arguments.end());
-        return open("scr_stdadj", served);
+        return (*adjust)(*this, served);
     }
     shop.messages.msgbox(text("S此功能尚未提供", "SThis function is not available yet") + ": " + name);
     return std::nullopt;

@@ -39,7 +39,7 @@ public:
 
     void restore() {
         setCaption(m_caption);
-        setValue(m_value);
+        if (value() != m_value) setValue(m_value); // a text set again counts as changed
         setVisible(m_visible);
         setEnabled(m_enabled);
     }
@@ -92,7 +92,8 @@ constexpr const char *makeKey = R"((window, unknown, locked) => new Proxy({}, {
     set(target, name) { throw new TypeError(locked + name); }
 }))";
 
-void run(ScriptWindow &controls, const Shop &shop, const QString &script, const QString &file) {
+void run(ScriptWindow &controls, const Shop &shop, const QString &script, const QString &file,
+         std::chrono::seconds limit) {
     QJSEngine engine;
     addLibrary(engine, shop);
     QJSEngine::setObjectOwnership(&controls, QJSEngine::CppOwnership);
@@ -101,7 +102,7 @@ void run(ScriptWindow &controls, const Shop &shop, const QString &script, const 
          text("只能改欄位的 caption、value、visible、enabled:",
               "only caption, value, visible, enabled can be set: ")});
     engine.globalObject().setProperty("ooKey", key);
-    runScript(engine, script, file);
+    runScript(engine, script, file, limit);
 }
 }
 
@@ -111,7 +112,7 @@ void runWindowScript(Shop &shop, QWidget &window) {
     if (file.isEmpty()) return;
     try {
         ScriptWindow controls(window);
-        run(controls, shop, readScript(file), file);
+        run(controls, shop, readScript(file), file, std::chrono::seconds(5));
     } catch (const std::exception &error) {
         shop.messages.msgbox(text("W調整程式%1有誤,請修正", "WAdjustment program %1 errors,please modify")
                                  .arg(shownPath(shop, file)) +
@@ -136,7 +137,7 @@ std::vector<ScriptName> scriptNames(const QWidget &window) {
 QPixmap previewScript(const Shop &shop, QWidget &window, const QString &script, const QString &file) {
     ScriptWindow controls(window);
     const auto restore = qScopeGuard([&] { controls.restore(); });
-    run(controls, shop, script, file);
+    run(controls, shop, script, file, std::chrono::seconds(1)); // it may be half typed
     return window.grab();
 }
 
