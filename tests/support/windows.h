@@ -46,10 +46,11 @@ inline void inDialog(const std::function<void(QWidget &)> &steps) {
     QObject::connect(
         timer, &QTimer::timeout, qApp, [=, before = QApplication::activeModalWidget(), tries = 0]() mutable {
             QWidget *dialog = QApplication::activeModalWidget();
-            if (dialog == before && ++tries < 100) return; // a key press lets timers run before it arrives
+            const bool opened = dialog && dialog != before;
+            if (!opened && ++tries < 100) return; // a key press lets timers run before it arrives
             timer->stop();
             timer->deleteLater();
-            ASSERT_NE(dialog, before) << "no dialog was opened";
+            ASSERT_TRUE(opened) << "no dialog was opened";
             ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
             steps(*dialog);
             if (dialog == QApplication::activeModalWidget()) {
