@@ -4,7 +4,9 @@
 #include "support/windows.h"
 #include "trade/sample.h"
 #include "windows.h"
+#include <QFileDialog>
 #include <QTableView>
+#include <QToolButton>
 
 namespace {
 struct GoodsTest : testing::Test, TestDesk {
@@ -109,6 +111,25 @@ TEST_F(GoodsTest, PicturesAreCopiedUnderShortNames) {
     EXPECT_NE(blue, red);
     EXPECT_GT(QImage(shop.folder.filePath(red)).pixelColor(4, 4).red(), 200);
     EXPECT_EQ(keepPicture(shop.folder, shop.folder.filePath(blue), 50), blue);
+}
+
+TEST_F(GoodsTest, AChosenPictureIsSavedWithTheGoods) {
+    shop.add("goods", {{"goodno", "A"}, {"photopath", "C:\\gone.jpg"}});
+    const QString file = shop.path + "/tea.jpg";
+    ASSERT_TRUE(QImage(8, 8, QImage::Format_RGB32).save(file));
+    inGoods([&](RecordWindow &window) {
+        press(window, Qt::Key_E, Qt::AltModifier);
+        inDialog([&](QWidget &dialog) {
+            auto &files = dynamic_cast<QFileDialog &>(dialog);
+            files.setDirectory(shop.path);
+            files.selectFile(file);
+            press(dialog, Qt::Key_Return);
+        });
+        window.form().editor("photopath")->findChild<QToolButton *>("choose")->click();
+        press(window, Qt::Key_F3);
+    });
+    EXPECT_EQ(stored("A")["photopath"].text(), "jpg/tea.jpg");
+    EXPECT_TRUE(shop.folder.exists("jpg/tea.jpg"));
 }
 
 /// Every window of the goods opens on a shop's data, at both sizes.
