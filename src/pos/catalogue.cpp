@@ -71,7 +71,7 @@ QString CataloguePages::turn(Turn turn) {
     return problem;
 }
 
-CataloguePanel::CataloguePanel(Shop &shop, int tiles, QWidget *parent)
+CataloguePanel::CataloguePanel(Shop &shop, int tiles, bool hasTabs, QWidget *parent)
     : QWidget(parent)
     , m_shop(shop)
     , m_pages(shop)
@@ -87,6 +87,7 @@ CataloguePanel::CataloguePanel(Shop &shop, int tiles, QWidget *parent)
         tab->setObjectName(QString("M%1").arg(i + 1));
         tab->setCheckable(true);
         tab->setFixedHeight(px(46));
+        if (!hasTabs) tab->hide();
         m_tabs->addButton(tab, i);
         tabs->addWidget(tab, 3);
     }

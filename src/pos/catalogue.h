@@ -25,7 +25,8 @@ private:
 class CataloguePanel : public QWidget {
     Q_OBJECT
 public:
-    CataloguePanel(Shop &shop, int tiles, QWidget *parent = nullptr);
+    /// Without tabs the page keys still turn the tiles.
+    CataloguePanel(Shop &shop, int tiles, bool tabs, QWidget *parent = nullptr);
     int tiles() const { return m_shown; }
     void setTiles(int count);
     void turn(CataloguePages::Turn turn);

@@ -7,7 +7,15 @@ struct Checkout {
     Decimal due, paid, change;
 };
 
+/// What the cashier has decided for the open sale. It lasts until the sale is stored or the payment
+/// cancelled.
+struct PaymentChoices {
+    bool quickCash = false;            ///< the whole amount in cash, confirmed at once
+    std::optional<bool> printsInvoice; ///< instead of the installation's usual choice
+};
+
 /// From the open sale to the paper: charges for service, takes the payment, stores the sale and prints.
 /// Nothing when the cashier came back, or the sale could not be stored: then it is still open, with what was
 /// paid, for another try.
-std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &display, bool quickCash);
+std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &display,
+                                 PaymentChoices &choices);

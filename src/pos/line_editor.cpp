@@ -1,67 +1,154 @@
 #include "pos/line_editor.h"
 #include "core/format.h"
-#include "framework/dialog.h"
 #include "framework/finishwindow.h"
-#include "framework/form.h"
+#include "framework/key.h"
 #include "framework/numberpad.h"
 #include "framework/theme.h"
 #include "trade/line_changes.h"
+#include <QDialog>
+#include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 
 using namespace theme;
 
-void editLine(const Desk &desk, Sale &sale, int at) {
-    const Settings &settings = desk.shop.settings;
-    const SaleLine line = sale.line(at);
+LineEditor::LineEditor(const Desk &desk, Sale &sale, int line)
+    : m_desk(desk)
+    , m_sale(sale)
+    , m_line(sale.line(line)) {
+    setObjectName("qtyset");
+    setProperty("panel", true);
+    const SaleRules &rules = sale.rules();
+    auto *grid = new QGridLayout(this);
+    grid->setContentsMargins(px(10), px(6), px(10), px(8));
+    grid->setSpacing(px(6));
+
+    auto *goods =
+        label(m_line.goods.name + "  X " + quantityText(desk.shop.settings, m_line.quantity()), "section");
+    goods->setObjectName("Stextbox3");
+    m_amount = label({});
+    m_amount->setObjectName("Stextbox2");
+    m_amount->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    grid->addWidget(goods, 0, 0, 1, 4);
+    grid->addWidget(m_amount, 0, 4, 1, 2);
+
+    m_quantity = addField("Stextbox4", m_line.quantity().text(rules.quantityDecimals));
+    m_price = addField("Stextbox1", m_line.price().text(rules.priceDecimals));
+    m_remark = addField("Stextbox7", m_line.remark());
+    m_remark->setMaxLength(40);
+    grid->addWidget(label("數量", "caption"), 1, 0);
+    grid->addWidget(m_quantity, 1, 1);
+    grid->addWidget(label("單價", "caption"), 1, 2);
+    grid->addWidget(m_price, 1, 3);
+    const auto addKey = [&](const char *name, const char *caption, Key::Look look, int column) {
+        auto *key = new Key(QString::fromUtf8(caption), {}, look);
+        key->setObjectName(name);
+        key->setFixedSize(px(72), px(46));
+        grid->addWidget(key, 1, column);
+        return key;
+    };
+    connect(addKey("Scmdbtn1", "取消", Key::Plain, 4), &Key::clicked, this, &LineEditor::finished);
+    connect(addKey("Scmdbtn2", "確定", Key::Second, 5), &Key::clicked, this, &LineEditor::confirm);
+    if (desk.shop.settings.on(Setting::pos_line_remark)) {
+        grid->addWidget(label("備註", "caption"), 2, 0);
+        grid->addWidget(m_remark, 2, 1, 1, 5);
+    } else {
+        m_remark->hide();
+    }
+    for (QLineEdit *field : {m_quantity, m_price})
+        connect(field, &QLineEdit::textChanged, this, &LineEditor::showAmount);
+    showAmount();
+}
+
+QLineEdit *LineEditor::addField(const char *name, const QString &text) {
+    auto *field = new QLineEdit(text, this);
+    field->setObjectName(name);
+    field->setProperty("touch", true);
+    field->installEventFilter(this);
+    return field;
+}
+
+/// The old value where nothing is typed. Throws Refusal for a text that is no number.
+static Decimal typed(const QLineEdit *field, Decimal old, int decimals) {
+    const QString text = field->text().trimmed();
+    if (text.isEmpty()) return old;
+    const auto number = Decimal::parse(text);
+    if (!number) throw Refusal("S 請輸入數字");
+    // What nobody touched keeps the decimals that aren't shown.
+    return text == old.text(decimals) ? old : number->rounded(decimals);
+}
+
+bool LineEditor::apply() {
+    const SaleRules &rules = m_sale.rules();
+    const int line = m_sale.lineWithKey(m_line.key());
+    if (line < 0) return true;
+    try {
+        changeLine(m_sale, line, typed(m_quantity, m_line.quantity(), rules.quantityDecimals),
+                   typed(m_price, m_line.price(), rules.priceDecimals), m_remark->text().trimmed());
+        return true;
+    } catch (const Refusal &refusal) {
+        m_desk.shop.messages.msgbox(refusal.text());
+        return false;
+    }
+}
+
+void LineEditor::confirm() {
+    if (apply())
+        emit finished();
+    else
+        focusFirst();
+}
+
+void LineEditor::focusFirst() {
+    m_quantity->setFocus();
+    m_quantity->selectAll();
+}
+
+void LineEditor::showAmount() {
+    const auto value = [](const QLineEdit *field, Decimal old) {
+        return Decimal::parse(field->text()).value_or(old);
+    };
+    const Decimal amount = value(m_quantity, m_line.quantity()) * value(m_price, m_line.price());
+    m_amount->setText("總價 " + amountText(m_desk.shop.settings, amount));
+}
+
+void LineEditor::keyPressEvent(QKeyEvent *event) {
+    switch (event->key()) {
+    case Qt::Key_Escape: emit finished(); break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (m_quantity->hasFocus()) {
+            m_price->setFocus();
+            m_price->selectAll();
+        } else if (m_price->hasFocus() && m_remark->isVisible()) {
+            m_remark->setFocus();
+        } else {
+            confirm();
+        }
+        break;
+    default: QFrame::keyPressEvent(event);
+    }
+}
+
+bool LineEditor::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() == QEvent::FocusIn && watched != m_remark)
+        emit entered(watched == m_quantity ? "修改數量" : "修改單價");
+    return QFrame::eventFilter(watched, event);
+}
+
+void editLine(const Desk &desk, Sale &sale, int line) {
     QDialog dialog(desk.parent);
     dialog.setObjectName("qtyset2");
     dialog.setWindowTitle("修改項次");
     auto *column = new QVBoxLayout(&dialog);
     column->setContentsMargins(px(12), px(12), px(12), px(12));
     column->setSpacing(px(10));
-    column->addWidget(label(line.goods.name + "  X " + quantityText(settings, line.quantity()), "title"));
-
-    using namespace field;
-    auto *form = new Form(desk.under(&dialog),
-                          {
-                              number("數量:", "tradeqty").quantity().span(6),
-                              number("單價:", "saleprice").price().span(6),
-                              text("備註:", "rem").span(12).when(Setting::pos_line_remark),
-                              number("總價:", "gamount").amount().span(12).readOnly(),
-                          },
-                          "opitem");
-    form->show(line.row());
-    form->setState(Editing::Changing);
-    const auto typed = [form](const char *name, Decimal old) {
-        const auto *box = static_cast<QLineEdit *>(form->editor(name));
-        return box->text().trimmed().isEmpty() ? old : Decimal::from(box->text());
-    };
-    const auto showAmount = [&] {
-        const Decimal amount = typed("tradeqty", line.quantity()) * typed("saleprice", line.price());
-        form->setValue("gamount", amount.rounded(sale.rules().amountDecimals));
-    };
-    QObject::connect(form, &Form::edited, &dialog, showAmount);
-    showAmount();
-    column->addWidget(form);
+    auto *editor = new LineEditor(desk.under(&dialog), sale, line);
+    QObject::connect(editor, &LineEditor::finished, &dialog, &QDialog::accept);
+    column->addWidget(editor);
     column->addWidget(new NumberPad, 1);
-
-    auto *buttons = new ButtonRow;
-    buttons->stretch();
-    buttons->add("取消", "Cancel", [&] { dialog.reject(); });
-    buttons->addMain("確定", "OK", [&] {
-        try {
-            const QString remark = form->editor("rem") ? form->value("rem").text() : line.remark();
-            changeLine(sale, at, typed("tradeqty", line.quantity()), typed("saleprice", line.price()),
-                       remark);
-            dialog.accept();
-        } catch (const Refusal &refusal) {
-            desk.shop.messages.msgbox(refusal.text());
-        }
-    });
-    column->addWidget(buttons);
     finishWindow(desk, dialog);
-    form->focusFirst();
-    static_cast<QLineEdit *>(form->editor("tradeqty"))->selectAll();
+    editor->focusFirst();
     dialog.exec();
 }

@@ -1,6 +1,41 @@
 #pragma once
 #include "framework/desk.h"
 #include "trade/sale.h"
+#include <QFrame>
 
-/// Lets the cashier change quantity, price and remark of a line. An emptied field keeps its old value.
+class QLabel;
+class QLineEdit;
+
+/// Quantity, price and remark of one line. Enter goes from field to field and confirms behind the last one;
+/// an emptied field keeps its old value.
+class LineEditor : public QFrame {
+    Q_OBJECT
+public:
+    LineEditor(const Desk &desk, Sale &sale, int line);
+
+    /// Changes the line. Says why not, and gives false, when the numbers make no sense.
+    bool apply();
+    void focusFirst();
+
+signals:
+    void entered(const QString &status); ///< what is being typed: 修改數量 or 修改單價
+    void finished();
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QLineEdit *addField(const char *name, const QString &text);
+    void confirm();
+    void showAmount();
+
+    Desk m_desk;
+    Sale &m_sale;
+    const SaleLine m_line; ///< as it was
+    QLineEdit *m_quantity, *m_price, *m_remark;
+    QLabel *m_amount;
+};
+
+/// The same in a window of its own, with a number pad.
 void editLine(const Desk &desk, Sale &sale, int line);

@@ -8,6 +8,7 @@
 #include "framework/theme.h"
 #include "framework/windowscript.h"
 #include "trade/newsale.h"
+#include "trade/save.h"
 #include <QButtonGroup>
 #include <QGridLayout>
 #include <QLabel>
@@ -35,13 +36,16 @@ QString ownName(const Settings &settings, Setting setting) {
 }
 }
 
-PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge)
+PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge,
+                             bool printsInvoice)
     : QDialog(desk.parent)
     , m_desk(desk.under(this))
     , m_sale(sale)
     , m_display(display)
     , m_shown(sale.total(), 0)
-    , m_printsInvoice(desk.shop.settings.is(Setting::pos_invoice_default, '0')) {
+    , m_printsInvoice(printsInvoice)
+    , m_printedAtFirst(printsInvoice)
+    , m_taxKind(sale.taxKind()) {
     setObjectName("payform");
     setWindowTitle("結帳");
     auto *row = new QHBoxLayout(this);
@@ -259,6 +263,8 @@ void PaymentWindow::clear() {
 
 QString PaymentWindow::problem() const {
     if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";
+    if (m_printsInvoice != m_printedAtFirst)
+        if (const auto refused = saleRefusal(m_desk.shop, m_sale, m_printsInvoice)) return *refused;
     const Settings &settings = m_desk.shop.settings;
     const Decimal offset = m_sale.tender(Tender::Other2);
     if (settings.on(S::pre_enabled) && !offset.isZero()) {
@@ -295,6 +301,7 @@ void PaymentWindow::payCash() {
 void PaymentWindow::reject() {
     clear();
     m_sale.set("retcash", Decimal(0));
+    m_sale.setTaxKind(m_taxKind);
     QDialog::reject();
 }
 

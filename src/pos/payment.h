@@ -14,7 +14,8 @@ class QButtonGroup;
 class PaymentWindow : public QDialog {
     Q_OBJECT
 public:
-    PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge);
+    PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge,
+                  bool printsInvoice);
 
     bool printsInvoice() const { return m_printsInvoice; }
     /// The whole amount in cash, confirmed at once.
@@ -45,6 +46,8 @@ private:
     CustomerDisplay &m_display;
     std::pair<Decimal, Decimal> m_shown; ///< due and paid, as the customer reads them
     bool m_printsInvoice;
+    const bool m_printedAtFirst; ///< for which the sale was found fit to be stored
+    const TaxKind m_taxKind;     ///< that the sale came with
     std::vector<std::pair<Tender, QLineEdit *>> m_fields;
     QLineEdit *m_cardNumber = nullptr;
     QButtonGroup *m_cardKind = nullptr;

@@ -1,13 +1,22 @@
 #include "core/accounts.h"
+#include "framework/theme.h"
 #include "pos/line_editor.h"
 #include "pos/saleswindow.h"
 #include "trade/add_goods.h"
 #include "trade/discounts.h"
 #include "trade/line_changes.h"
 #include "trade/sale_customer.h"
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 
-void SalesWindow::say(const QString &message) { m_desk.shop.messages.msgbox(message); }
+using theme::mark;
+
+void SalesWindow::say(const QString &message) {
+    ++m_said;
+    m_desk.shop.messages.msgbox(message);
+}
 
 bool SalesWindow::attempt(const std::function<void()> &steps) {
     try {
@@ -21,50 +30,92 @@ bool SalesWindow::attempt(const std::function<void()> &steps) {
     return false;
 }
 
-/// What an entry means under each status word. A handler that gives false keeps entry and status for another
-/// try.
-void SalesWindow::enter() {
-    static const struct {
-        const char *status;
-        bool (SalesWindow::*take)(const QString &entry);
-    } meanings[] = {
-        {"新增項目", &SalesWindow::enterGoods},        {"輸入折扣", &SalesWindow::enterSaleDiscount},
-        {"輸入折扣%", &SalesWindow::enterSalePercent}, {"單品折扣%", &SalesWindow::enterLinePercent},
-        {"折讓", &SalesWindow::enterAllowance},        {"修改統編", &SalesWindow::enterBuyer},
-        {"客戶修改", &SalesWindow::enterCustomer},     {"修改項次", &SalesWindow::enterLineToChange},
-        {"刪除項次", &SalesWindow::enterLineToRemove}, {quickPrice, &SalesWindow::enterQuickPrice},
-    };
-    const QString entry = m_input->text().trimmed();
-    for (const auto &meaning : meanings) {
-        if (m_status != QString::fromUtf8(meaning.status)) continue;
-        bool taken = false;
-        const bool went = attempt([&] { taken = (this->*meaning.take)(entry); });
-        if (went && taken) {
-            m_input->clear();
-            setStatus(restStatus());
-        } else {
-            m_input->selectAll();
-        }
-        break;
-    }
-    m_input->setFocus();
+namespace {
+constexpr const char *rest = "新增項目", *quickPrice = "快速輸入";
 }
 
-void SalesWindow::takeWaitingEntry() {
-    if (m_status == "新增項目" && !m_input->text().trimmed().isEmpty()) enter();
+/// What an entry means under each status word, and what the empty input line says of it. A handler that gives
+/// false keeps entry and status for another try.
+struct SalesWindow::Meaning {
+    const char *status, *hint;
+    bool (SalesWindow::*take)(const QString &entry);
+};
+
+const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
+    static const Meaning meanings[] = {
+        {rest, "掃描或輸入貨品代號", &SalesWindow::enterGoods},
+        {"輸入折扣", "整筆折扣金額", &SalesWindow::enterSaleDiscount},
+        {"輸入折扣%", "九折輸入 90", &SalesWindow::enterSalePercent},
+        {"單品折扣%", "九折輸入 90", &SalesWindow::enterLinePercent},
+        {"折讓", "每單位折讓金額", &SalesWindow::enterAllowance},
+        {"修改統編", "買方統一編號", &SalesWindow::enterBuyer},
+        {"客戶修改", "代號、會員卡號或電話", &SalesWindow::enterCustomer},
+        {"修改項次", "要修改的項次", &SalesWindow::enterLineToChange},
+        {"刪除項次", "要刪除的項次", &SalesWindow::enterLineToRemove},
+        {quickPrice, "單價", &SalesWindow::enterQuickPrice},
+    };
+    const auto found = std::ranges::find_if(
+        meanings, [&](const Meaning &meaning) { return status == QString::fromUtf8(meaning.status); });
+    return found == std::end(meanings) ? nullptr : found;
+}
+
+void SalesWindow::setStatus(const QString &word) {
+    const Meaning *meaning = meaningOf(word);
+    m_status = word;
+    m_statusLabel->setText(word);
+    m_input->setPlaceholderText(meaning ? QString::fromUtf8(meaning->hint) : QString());
+    mark(m_statusLabel, "busy", word != restStatus());
 }
 
 /// Shops that sell mostly one goods by its price type only prices.
 QString SalesWindow::restStatus() const {
-    return m_desk.shop.settings.is(Setting::pos_quick_input, '2') ? quickPrice : "新增項目";
+    return m_desk.shop.settings.is(Setting::pos_quick_input, '2') ? quickPrice : rest;
 }
 
-/// An entry longer than any price is a scanned code.
+void SalesWindow::enter() {
+    if (const Meaning *meaning = meaningOf(m_status)) {
+        const QString entry = m_input->text().trimmed();
+        bool taken = false;
+        const bool went = attempt([&] { taken = (this->*meaning->take)(entry); });
+        if (went && taken) {
+            m_input->clear();
+            if (!m_editor) setStatus(restStatus());
+        } else {
+            m_input->selectAll();
+        }
+    }
+    focusEntry();
+}
+
+void SalesWindow::focusEntry() {
+    if (m_editor)
+        m_editor->focusFirst();
+    else
+        m_input->setFocus();
+}
+
+QLineEdit *SalesWindow::typedField() const {
+    auto *field = qobject_cast<QLineEdit *>(focusWidget());
+    return field ? field : m_input;
+}
+
+void SalesWindow::pressEnter() {
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(typedField(), &key);
+}
+
+bool SalesWindow::takeWaitingEntry() {
+    const int said = m_said;
+    if (!m_input->text().trimmed().isEmpty()) enter();
+    return m_said == said;
+}
+
+/// What can't be a price is a scanned code.
 bool SalesWindow::enterQuickPrice(const QString &entry) {
     if (entry.isEmpty()) return true;
-    if (entry.size() > 7) return enterGoods(entry);
-    return sell(specialGoods(m_desk.shop.settings, Setting::pos_quick_goods),
-                EntryRules::quick(Decimal::from(entry)));
+    const auto price = Decimal::parse(entry);
+    if (!price || entry.size() > 7) return enterGoods(entry);
+    return sell(specialGoods(m_desk.shop.settings, Setting::pos_quick_goods), EntryRules::quick(*price));
 }
 
 bool SalesWindow::enterGoods(const QString &entry) { return sell(entry, EntryRules::typed()); }
@@ -78,8 +129,14 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
     EntryResult result;
     if (!attempt([&] { result = addGoods(m_desk.shop, m_sale, code, rules, questions); })) return false;
     for (const QString &problem : result.problems) say(problem);
-    if (result.opensChange) editLine(m_desk, m_sale, result.line);
+    if (result.outcome == EntryResult::Combination) m_desk.open("bomadd", {result.combination["goodno"]});
+    if (result.opensChange) editLine(result.line);
     return !result.keepsEntry;
+}
+
+void SalesWindow::sellTile(const QString &code) {
+    if (closeEditor(true)) sell(code, EntryRules::tile());
+    focusEntry();
 }
 
 bool SalesWindow::enterSaleDiscount(const QString &entry) {
@@ -115,7 +172,7 @@ bool SalesWindow::enterCustomer(const QString &entry) {
 bool SalesWindow::enterLineToChange(const QString &entry) {
     if (const int number = int(Decimal::from(entry).whole())) {
         m_sale.select(findLine(m_sale, number));
-        editLine(m_desk, m_sale, m_sale.current());
+        changeLine();
     }
     return true;
 }

@@ -3,13 +3,13 @@
 #include "core/changelog.h"
 #include "core/numbers.h"
 #include "devices/drawer.h"
-#include "framework/picker.h"
 #include "framework/staffcheck.h"
 #include "pos/call_number.h"
 #include "pos/catalogue.h"
 #include "pos/checkout.h"
 #include "pos/line_editor.h"
 #include "pos/papers_receipt.h"
+#include "pos/salehead.h"
 #include "pos/saleswindow.h"
 #include "pos/shift_change.h"
 #include "trade/add_goods.h"
@@ -20,6 +20,7 @@
 #include "trade/sale_customer.h"
 #include <QLineEdit>
 #include <QStackedWidget>
+#include <QVBoxLayout>
 
 namespace {
 bool hasQuickInput(const Settings &s) { return !s.is(Setting::pos_quick_input, '0'); }
@@ -83,8 +84,8 @@ std::span<const SalesFunction> SalesWindow::functions() {
         {"back", "返回", "", "", &W::more, Second},
 
         {"Shape27", "清除輸入", "Alt+Q", "", &W::clearEntry, Keypad},
-        {"Shape8", "刪除項次", "F7", "刪除", &W::removeLine, Keypad, Key::Danger},
-        {"Shape9", "修改項次", "F8", "修改", &W::changeLine, Keypad},
+        {"Shape8", "刪除項次", "F7", "刪除", &W::removeLine, Keypad, Key::Danger, nullptr, "刪除項次"},
+        {"Shape9", "修改項次", "F8", "修改", &W::changeLine, Keypad, Key::Plain, nullptr, "修改項次"},
 
         {"Shape1", "離開", "F9", "", &W::leave, Foot},
         {"Shape29", "現金", "F5", "現金", &W::payCash, Foot, Key::Second},
@@ -94,51 +95,61 @@ std::span<const SalesFunction> SalesWindow::functions() {
 }
 // clang-format on
 
-void SalesWindow::run(const SalesFunction &function) {
+void SalesWindow::run(const SalesFunction &function, bool byKey) {
     Shop &shop = m_desk.shop;
+    const bool typing = function.run == &SalesWindow::clearEntry;
+    if (!typing && !closeEditor(true)) return;
     if (*function.right && !mayUse(shop.session, shop.messages, QString::fromUtf8(function.right))) return;
-    if (*function.status)
+    if (*function.status && (byKey || !function.run))
         setStatus(QString::fromUtf8(function.status));
     else if (*function.window)
         m_desk.open(function.window);
     else
         (this->*function.run)();
-    m_input->setFocus();
+    if (!typing) focusEntry();
+}
+
+void SalesWindow::log(const char *control, const QString &action) {
+    m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), control, action);
 }
 
 void SalesWindow::nextSale() {
+    log("newbtn", "START");
     startSale(m_desk.shop, m_sale);
-    m_quickCash = false;
+    m_desk.shop.log.insert(windowTitle(), {}, "newbtn",
+                           "新增跨夜mark" + m_desk.shop.settings.text(Setting::shift_overnight_rule));
+    m_choices = {};
     m_input->clear();
     setStatus(restStatus());
-    showHead();
+    m_head->readAgain();
     showTotals();
     m_display.idle();
 }
 
 void SalesWindow::pay() {
-    takeWaitingEntry(); // a code typed without Enter belongs to the sale
-    if (const auto done = checkout(m_desk, m_sale, m_display, m_quickCash)) {
+    if (!takeWaitingEntry()) return;
+    if (const auto done = checkout(m_desk, m_sale, m_display, m_choices)) {
         m_last = done;
         nextSale();
     }
-    m_quickCash = false;
 }
 
 void SalesWindow::payCash() {
-    m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), "Shape29", "前台點現金");
-    m_quickCash = true;
+    log("Shape29", "前台點現金");
+    m_choices.quickCash = true;
     pay();
+    m_choices.quickCash = false;
 }
 
 void SalesWindow::cancelSale() {
     m_last.reset();
-    m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), "abortbtn", {});
+    log("abortbtn");
     nextSale();
 }
 
 void SalesWindow::leave() {
-    m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), "closebtn", {});
+    log("abortbtn");
+    log("closebtn");
     m_display.idle();
     done(Rejected);
 }
@@ -153,36 +164,37 @@ void SalesWindow::hold() {
 void SalesWindow::recall() {
     const Rows held = heldSales(m_desk.shop.store);
     if (held.empty()) return say("S 查無保留資料");
-    static const PickerSpec list{
-        .name = "lookoutpstatus",
-        .title = "保留交易瀏覽視窗",
-        .key = "tradeno",
-        .columns = {{"銷貨日期", "tradedate", 11},
-                    {"時間", "tradetime", 6},
-                    {"客戶代號", "ctmno", 11},
-                    {"收銀人員", "salesno", 11},
-                    {"金額", "tamount", 12, ListColumn::Amount}},
-        .cancel = PickerSpec::AnswersNothing,
-    };
-    if (const auto number = pick(m_desk, list, held))
+    if (const auto number = m_desk.open("lookoutpstatus"))
         attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); });
+    m_head->readAgain();
 }
 
-/// The current line, or the one whose number stands in the input line.
+void SalesWindow::editLine(int line) {
+    if (!m_desk.shop.settings.is(Setting::pos_qty_window_mode, '0')) return ::editLine(m_desk, m_sale, line);
+    closeEditor();
+    m_editor = new LineEditor(m_desk, m_sale, line);
+    connect(m_editor, &LineEditor::entered, this, &SalesWindow::setStatus);
+    connect(m_editor, &LineEditor::finished, this, [this] { closeEditor(); });
+    m_saleColumn->insertWidget(m_saleColumn->count() - 3, m_editor); // above the totals
+    m_editor->focusFirst();
+    QMetaObject::invokeMethod(this, &SalesWindow::showCurrentLine, Qt::QueuedConnection); // in a smaller grid
+}
+
+bool SalesWindow::closeEditor(bool apply) {
+    if (!m_editor) return true;
+    if (apply && !m_editor->apply()) return false;
+    m_editor->hide();
+    std::exchange(m_editor, nullptr)->deleteLater();
+    setStatus(restStatus());
+    m_input->setFocus();
+    return true;
+}
+
 void SalesWindow::changeLine() {
-    if (!m_input->text().trimmed().isEmpty()) {
-        setStatus("修改項次");
-        return enter();
-    }
-    if (m_sale.current() < 0) return setStatus("修改項次");
-    editLine(m_desk, m_sale, m_sale.current());
+    if (m_sale.current() >= 0) editLine(m_sale.current());
 }
 
 void SalesWindow::removeLine() {
-    if (!m_input->text().trimmed().isEmpty()) {
-        setStatus("刪除項次");
-        return enter();
-    }
     if (m_sale.current() < 0) return say("W未輸入明細");
     ::removeLine(m_desk.shop.settings, m_sale, m_sale.current());
 }
@@ -191,7 +203,7 @@ void SalesWindow::gift() {
     if (m_sale.current() >= 0) giveLine(m_sale, m_sale.current());
 }
 
-void SalesWindow::clearEntry() { m_input->clear(); }
+void SalesWindow::clearEntry() { typedField()->clear(); }
 
 void SalesWindow::customerOrTax() {
     if (m_desk.shop.settings.on(Setting::tax_included_show_tax)) {
@@ -200,7 +212,7 @@ void SalesWindow::customerOrTax() {
         return;
     }
     m_desk.open("ctm", {m_sale.customer()});
-    showHead();
+    m_head->readAgain();
 }
 
 void SalesWindow::lookUpGoods() {
@@ -235,7 +247,7 @@ void SalesWindow::printReceipts() {
 void SalesWindow::invoiceBooks() {
     const char *const kinds[] = {"三聯", "二聯", "零稅"};
     m_desk.open("recpall", {kinds[std::clamp(int(m_sale.taxKind()), 1, 3) - 1]});
-    showHead();
+    m_head->readAgain();
 }
 
 /// Returns and voids need an empty screen and a manager.
@@ -253,7 +265,10 @@ void SalesWindow::voidInvoice() {
 }
 
 void SalesWindow::returnGoods() {
-    if (managerAgrees()) m_desk.open("backoutp", {m_sale["salesno"]});
+    if (!managerAgrees()) return;
+    // The number of a sale that was returned as a whole, to be sold again with changes.
+    const Value number = m_desk.open("backoutp", {m_sale["salesno"]}).value_or(Value());
+    if (!number.isBlank()) attempt([&] { sellAgain(m_desk.shop, m_sale, number.text()); });
 }
 
 void SalesWindow::secondItems() {
@@ -263,11 +278,16 @@ void SalesWindow::secondItems() {
 void SalesWindow::quickInput() {
     if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty())
         return say("W預設貨品未設定，請確認!");
-    setStatus(quickPrice);
+    setStatus("快速輸入");
 }
 
+/// Between 24 and 18 tiles; a shop without categories has the 24 or none.
 void SalesWindow::switchTiles() {
-    if (m_catalogue) m_catalogue->setTiles(m_catalogue->tiles() == 24 ? 18 : 24);
+    if (!m_catalogue) return;
+    if (m_desk.shop.settings.is(Setting::pos_plu_bar, '0'))
+        m_catalogue->setTiles(m_catalogue->tiles() == 24 ? 18 : 24);
+    else
+        m_catalogue->setVisible(m_catalogue->isHidden());
 }
 
 void SalesWindow::callNumber() {

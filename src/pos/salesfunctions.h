@@ -16,7 +16,9 @@ struct SalesFunction {
     Place place = First;
     Key::Look look = Key::Plain;
     bool (*exists)(const Settings &) = nullptr;
-    const char *status = ""; ///< instead of running, it gives the next entry this meaning
+    /// The next entry gets this meaning. Where there is also something to run, that is what a touch does, and
+    /// only the key of the keyboard asks for an entry.
+    const char *status = "";
     const char *window = ""; ///< instead of running, it opens this window
 
     static constexpr SalesFunction nextEntry(const char *name, const char *caption, const char *key,

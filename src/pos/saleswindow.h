@@ -12,6 +12,9 @@ class QLabel;
 class QLineEdit;
 class QStackedWidget;
 class QTableView;
+class QVBoxLayout;
+class LineEditor;
+class SaleHead;
 struct EntryRules;
 struct SalesFunction;
 
@@ -33,26 +36,35 @@ protected:
 private:
     static std::span<const SalesFunction> functions();
 
-    // Layout
-    QWidget *makeSalePart();
+    // Layout, in saleslayout.cpp
+    void arrange();
+    QTableView *makeLines();
+    QWidget *makeTotals();
+    QWidget *makeEntry();
     QWidget *makeKeypad();
-    QWidget *makeGoodsPart();
-    QWidget *makeFunctions(int page);
+    QWidget *makeFunctions();
+    QWidget *makeFoot();
     Key *makeKey(const SalesFunction &function);
-    void showHead();
+
     void showTotals();
     void showCurrentLine();
 
     // Entries
     void setStatus(const QString &word);
-    static constexpr const char *quickPrice = "快速輸入"; ///< the next entry is a price
     QString restStatus() const;
+    struct Meaning;
+    static const Meaning *meaningOf(const QString &status);
     void enter();
+    void focusEntry();
+    QLineEdit *typedField() const; ///< that the keys of the keypad type into
+    void pressEnter();
     void say(const QString &message);
     /// Tells a Refusal that `steps` throw; false then.
     bool attempt(const std::function<void()> &steps);
-    void takeWaitingEntry();
+    /// What is typed and not entered yet belongs to the sale. False when there was something wrong with it.
+    bool takeWaitingEntry();
     bool sell(const QString &code, const EntryRules &rules);
+    void sellTile(const QString &code);
     bool enterGoods(const QString &entry);
     bool enterQuickPrice(const QString &entry);
     bool enterSaleDiscount(const QString &entry);
@@ -65,13 +77,17 @@ private:
     bool enterLineToRemove(const QString &entry);
 
     // Functions
-    void run(const SalesFunction &function);
+    void log(const char *control, const QString &action = {});
+    void run(const SalesFunction &function, bool byKey);
     void pay();
     void payCash();
     void nextSale();
     void cancelSale();
     void hold();
     void recall();
+    void editLine(int line);
+    /// Takes the panel of the line editor away, with or without what was typed. False when that is refused.
+    bool closeEditor(bool apply = false);
     void changeLine();
     void removeLine();
     void gift();
@@ -98,14 +114,19 @@ private:
     Sale m_sale;
     CustomerDisplay m_display;
     QString m_status;
-    bool m_quickCash = false;
+    int m_said = 0; ///< messages so far
+    PaymentChoices m_choices;
     std::optional<Checkout> m_last; ///< the sale before, whose change is still being handed over
 
-    QLabel *m_head, *m_clock, *m_counts, *m_total, *m_statusLabel;
+    SaleHead *m_head;
+    QLabel *m_current, *m_counts, *m_total, *m_statusLabel;
     QTableView *m_lines;
     QLineEdit *m_input;
+    QVBoxLayout *m_saleColumn;
     CataloguePanel *m_catalogue = nullptr;
     QStackedWidget *m_functions;
+    LineEditor *m_editor = nullptr; ///< while a line is changed on the screen itself
 };
 
 void addSalesWindows(WindowTable &windows);
+void addHeldList(WindowTable &windows);

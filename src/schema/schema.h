@@ -26,6 +26,7 @@ struct Index {
     const char *name;
     const char *columns; ///< "tradeno, pkno"
     bool unique = false;
+    const char *where = ""; ///< only the rows that meet this condition
 };
 
 struct NameHash { std::size_t operator()(std::string_view name) const; };

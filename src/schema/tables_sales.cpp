@@ -94,7 +94,8 @@ static std::vector<Table> writtenTables() { return {
     I("prtmark"),                // 1: proof printed
     I("btransmk"),               // 1: void file written
     C("remark2", 50)
-}, {{"outpd", "tradedate"}, {"outpr", "recpno"}, {"outpn", "tradeno", true}}},
+}, {{"outpd", "tradedate"}, {"outpr", "recpno"}, {"outpn", "tradeno", true},
+    {"outpu", "ctmno", false, "tamount <> moneypay + discount"}}}, // not settled
 
 // Sales lines.
 {"ST", "opitem", {

@@ -173,7 +173,10 @@ int versionOf(std::span<const schema::Table> tables) {
     for (const schema::Table &table : tables) {
         add(table.name);
         for (const schema::Field &field : table.fields) add(field.name);
-        for (const schema::Index &index : table.indexes) add(index.columns);
+        for (const schema::Index &index : table.indexes) {
+            add(index.columns);
+            add(index.where);
+        }
     }
     return int(hash & 0x7FFFFFFF);
 }
@@ -229,8 +232,9 @@ void Store::build() {
                                 .arg(table.name, field.name, sqlType(field)));
             }
             for (const schema::Index &index : table.indexes)
-                execute(QString("CREATE %1 INDEX IF NOT EXISTS %2_%3 ON %2 (%4)")
-                            .arg(index.unique ? "UNIQUE" : "", table.name, index.name, index.columns));
+                execute(QString("CREATE %1 INDEX IF NOT EXISTS %2_%3 ON %2 (%4) %5")
+                            .arg(index.unique ? "UNIQUE" : "", table.name, index.name, index.columns,
+                                 *index.where ? QString("WHERE ") + index.where : QString()));
         }
         execute(QString("PRAGMA user_version=%1").arg(version));
     });

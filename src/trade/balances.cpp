@@ -13,3 +13,17 @@ void addToBalances(Store &store, const QString &customer, const BalanceChange &c
     store.execute("UPDATE ctm SET pointqty=pointqty+?, prepay=prepay+? WHERE ctmno=?",
                   {change.points, change.prepaid, customer});
 }
+
+Decimal getunpay(const Shop &shop, const QString &customer) {
+    if (customer.isEmpty()) return {};
+    const int decimals = shop.settings.number(Setting::sys_amount_decimals);
+    Decimal sum;
+    for (const Row &sale : shop.store.read("SELECT tamount, moneypay, discount, exrate FROM outp "
+                                           "WHERE ctmno=? AND tamount <> moneypay + discount",
+                                           {customer})) {
+        const Decimal rate = sale["exrate"].isBlank() ? Decimal(1) : sale["exrate"].number();
+        const Decimal open = sale["tamount"].number() - sale["moneypay"].number() - sale["discount"].number();
+        sum += Decimal::ratio(open, rate, 1, decimals);
+    }
+    return sum;
+}

@@ -1,6 +1,5 @@
 #pragma once
-#include "core/settings.h"
-#include "store/store.h"
+#include "core/shop.h"
 
 /// What a sale does to the balances on its customer's record. A void does the opposite.
 struct BalanceChange {
@@ -13,3 +12,6 @@ BalanceChange balancesOf(const Settings &settings, const Row &sale);
 
 /// A customer without a record keeps no balances.
 void addToBalances(Store &store, const QString &customer, const BalanceChange &change);
+
+/// What a customer owes for stored sales.
+Decimal getunpay(const Shop &shop, const QString &customer);

@@ -3,6 +3,20 @@
 #include "core/numbers.h"
 #include "trade/newsale.h"
 
+namespace {
+/// Lines of a document as those of an open sale.
+std::vector<SaleLine> linesOf(Store &store, const char *view, const QString &number) {
+    std::vector<SaleLine> lines;
+    for (const Row &stored : store.view(view, number)) {
+        Row line = store.blank("opitem");
+        line.take(stored);
+        line.set("tradeno", "");
+        lines.emplace_back(std::move(line), LineGoods(store.find("goods", "goodno", stored["goodno"])));
+    }
+    return lines;
+}
+}
+
 QString holdSale(Shop &shop, const Sale &sale) {
     const QString number = tempfile(shop.clock.now());
     Rows lines;
@@ -37,17 +51,20 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         stampStart(shop, header);
         const bool typed = numberIsTyped(shop.settings, Document::Sale);
         header.set("tradeno", typed ? sale["tradeno"] : shownNumber(shop, header));
-        for (const Row &heldLine : store.view("topitem_v", number)) {
-            Row line = store.blank("opitem");
-            line.take(heldLine);
-            line.set("tradeno", "");
-            lines.emplace_back(std::move(line), LineGoods(store.find("goods", "goodno", heldLine["goodno"])));
-        }
+        lines = linesOf(store, "topitem_v", number);
         store.execute("DELETE FROM toutp WHERE tradeno=?", {number});
         store.execute("DELETE FROM topitem WHERE tradeno=?", {number});
     });
     sale.change([&] {
         sale.start(std::move(header), SaleRules::from(shop.settings));
         for (SaleLine &line : lines) sale.append(std::move(line));
+    });
+}
+
+void sellAgain(Shop &shop, Sale &sale, const QString &number) {
+    const std::vector<SaleLine> lines = linesOf(shop.store, "opitem_v", number);
+    sale.change([&] {
+        while (sale.lineCount() > 0) sale.remove(sale.lineCount() - 1);
+        for (const SaleLine &line : lines) sale.append(line);
     });
 }

@@ -12,3 +12,6 @@ Rows heldSales(Store &store);
 /// Makes a waiting sale the open one, with everything it had, dated now. Only one station gets it: the others
 /// have a Refusal and keep their open sale.
 void recallSale(Shop &shop, Sale &sale, const QString &number);
+
+/// The lines of a stored sale that was returned become those of the open one, to be sold again.
+void sellAgain(Shop &shop, Sale &sale, const QString &number);

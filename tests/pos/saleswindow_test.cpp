@@ -10,11 +10,17 @@ namespace {
 struct SalesWindowTest : testing::Test, TestDesk {
     SalesWindowTest() {
         loadSample(shop);
+        care.scannerPause = 0; // a test types faster than any scanner
+        qApp->installEventFilter(&care);
+        shop.devices.openPrinter = realDevices().openPrinter;
+        shop.settings.set(Setting::einv_printer, "file:" + papers.path());
         shop.session.user = "S01";
         shop.session.shift = "早班";
         window = std::make_unique<SalesWindow>(desk);
         show(*window);
     }
+    WindowCare care;
+    QTemporaryDir papers;
     std::unique_ptr<SalesWindow> window;
 };
 }
@@ -32,9 +38,6 @@ TEST_F(SalesWindowTest, SellsWhatIsScannedAndTouched) {
 }
 
 TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
-    QTemporaryDir papers;
-    shop.settings.set(Setting::einv_printer, "file:" + papers.path());
-    static_cast<Devices &>(shop.devices) = realDevices();
     type(*window, "A002\r");
     press(*window, Qt::Key_4, Qt::AltModifier);
     type(*window, "90\r"); // the customer pays 90 %
@@ -80,9 +83,6 @@ TEST_F(SalesWindowTest, CustomersFollowSaleAndPayment) {
 }
 
 TEST_F(SalesWindowTest, TheNextShiftTakesOverTheOpenSale) {
-    WindowCare care;
-    care.scannerPause = 0;
-    qApp->installEventFilter(&care);
     shop.add("usermark", {{"logno", "002"}, {"logid", storedPassword("7")}});
     const auto change = [&](const QString &keys) {
         inDialog([&](QWidget &dialog) {
@@ -102,4 +102,126 @@ TEST_F(SalesWindowTest, TheNextShiftTakesOverTheOpenSale) {
     EXPECT_EQ(change("002\r7\rnight\r"), "night");
     EXPECT_EQ(window->sale()["salesno"].text(), "002");
     EXPECT_EQ(window->sale()["schno"].text(), "night");
+}
+
+TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
+    const Decimal one = shop.store.find("goods", "goodno", "A001")["listprice"].number(); // 35
+    const struct {
+        const char *what;
+        std::function<void()> keys;
+        Decimal total;
+    } cases[] = {
+        {"10 % off the sale", [&] { press(*window, Qt::Key_4, Qt::AltModifier), type(*window, "90\r"); }, 63},
+        {"an amount off", [&] { press(*window, Qt::Key_9, Qt::AltModifier), type(*window, "20\r"); }, 50},
+        {"more than the sale", [&] { press(*window, Qt::Key_9, Qt::AltModifier), type(*window, "71\r"); },
+         70},
+        {"half price for a line", [&] { press(*window, Qt::Key_8, Qt::AltModifier), type(*window, "50\r"); },
+         36},
+        {"5 off each unit", [&] { press(*window, Qt::Key_7, Qt::AltModifier), type(*window, "5\r"); }, 60},
+        {"a gift", [&] { press(*window, Qt::Key_5, Qt::AltModifier); }, 0},
+        {"line 1 leaves", [&] { press(*window, Qt::Key_F7), type(*window, "1\r"); }, 0},
+        {"3 units of line 1", [&] { press(*window, Qt::Key_F8), type(*window, "1\r3\r\r\r"); }, 105},
+        {"another price", [&] { press(*window, Qt::Key_F8), type(*window, "1\r\r30\r\r"); }, 60},
+        {"no such line", [&] { press(*window, Qt::Key_F8), type(*window, "7\r"); }, 70},
+        {"a code that waits is sold",
+         [&] {
+             type(*window, "A001");
+             inDialog([](QWidget &payment) { press(payment, Qt::Key_Escape); });
+             press(*window, Qt::Key_F3);
+         },
+         105},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        press(*window, Qt::Key_F10);
+        shop.messages.asked.clear();
+        type(*window, "A001\rA001\r");
+        ASSERT_EQ(window->sale().total(), one * 2);
+        each.keys();
+        EXPECT_EQ(window->sale().total(), each.total) << shop.messages.last().toStdString();
+    }
+}
+
+TEST_F(SalesWindowTest, AFailedSaveKeepsThePaidSaleForAnotherTry) {
+    type(*window, "A001\r");
+    shop.store.write([&] {
+        shop.store.execute(
+            "CREATE TRIGGER broken BEFORE INSERT ON opitem BEGIN SELECT RAISE(ABORT, 'no disk'); END");
+    });
+    inDialog([](QWidget &payment) { type(payment, "100\r"); });
+    press(*window, Qt::Key_F3);
+    EXPECT_TRUE(shop.messages.last().startsWith("S存檔不成功")) << shop.messages.last().toStdString();
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM outp").integer(), 0);
+    ASSERT_EQ(window->sale().lineCount(), 1);
+
+    shop.store.write([&] { shop.store.execute("DROP TRIGGER broken"); });
+    inDialog([](QWidget &payment) { type(payment, "\r"); });
+    press(*window, Qt::Key_F3);
+    const Row stored = shop.store.readOne("SELECT * FROM outp");
+    ASSERT_TRUE(stored) << shop.messages.asked.join("/").toStdString();
+    EXPECT_EQ(stored["cashpay"].number(), Decimal(100)) << "what was typed before";
+    EXPECT_EQ(stored["retcash"].number(), Decimal(65));
+}
+
+TEST_F(SalesWindowTest, ACancelledPaymentLeavesTheSaleAsItWas) {
+    shop.settings.set(Setting::tax_default_kind, '0');
+    shop.settings.set(Setting::pos_noinvoice_tax, '0');
+    shop.settings.set(Setting::pos_service_charge, true);
+    shop.settings.set(Setting::pos_service_charge_pct, "10");
+    shop.settings.set(Setting::pos_service_charge_goods, "SERVICE");
+    press(*window, Qt::Key_F10);
+    type(*window, "A002\r");
+    const Row before = window->sale().header();
+    ASSERT_EQ(window->sale().total(), Decimal(399)) << "with 5 % tax";
+    inDialog([&](QWidget &payment) {
+        EXPECT_EQ(window->sale().total(), Decimal(439)) << "and 10 % service charge";
+        press(payment, Qt::Key_3, Qt::AltModifier);
+        EXPECT_EQ(window->sale().total(), Decimal(418)) << "no invoice, no tax";
+        type(payment, "500");
+        press(payment, Qt::Key_F10);
+    });
+    press(*window, Qt::Key_F3);
+    for (const char *field : {"amount", "tax", "tamount", "taxmark", "cashpay", "retcash"})
+        EXPECT_EQ(window->sale()[field], before[field]) << field;
+    EXPECT_EQ(window->sale().lineCount(), 1);
+}
+
+TEST_F(SalesWindowTest, HeldSalesComeBackFromTheirList) {
+    addHeldList(windows);
+    type(*window, "A001\r");
+    press(*window, Qt::Key_O, Qt::AltModifier);
+    ASSERT_EQ(window->sale().lineCount(), 0);
+    inDialog([](QWidget &list) { type(list, "\r"); });
+    QTest::mouseClick(window->findChild<QWidget *>("Shape34"), Qt::LeftButton);
+    EXPECT_EQ(window->sale().lineCount(), 1);
+    QTest::mouseClick(window->findChild<QWidget *>("Shape34"), Qt::LeftButton);
+    EXPECT_EQ(shop.messages.last(), "S 查無保留資料");
+}
+
+TEST_F(SalesWindowTest, ReturnsNeedAnEmptySaleAndAManager) {
+    int returns = 0;
+    QString returned;
+    windows.add("backoutp", [&](const Desk &, const Values &) {
+        ++returns;
+        return std::optional<Value>(returned);
+    });
+    shop.settings.set(Setting::staff_verify_password, '0');
+    shop.add("usermark", {{"logno", "S01"}});
+    shop.add("usermark", {{"logno", "S02"}, {"smark", 1}});
+    const auto returnGoods = [&](const QString &account) {
+        if (!account.isEmpty()) inDialog([&](QWidget &check) { type(check, account + "\r"); });
+        QTest::mouseClick(window->findChild<QWidget *>("Shape39"), Qt::LeftButton);
+    };
+    type(*window, "A001\r");
+    returnGoods({});
+    EXPECT_EQ(shop.messages.last(), "S 有消費明細,故不可做作廢");
+    inDialog([](QWidget &payment) { type(payment, "35\r"); });
+    press(*window, Qt::Key_F3);
+    returnGoods("S01");
+    EXPECT_EQ(shop.messages.last(), "S 非管理者權限,無法進入後檯");
+    EXPECT_EQ(returns, 0);
+    returned = shop.store.readValue("SELECT tradeno FROM outp").text();
+    returnGoods("S02");
+    EXPECT_EQ(returns, 1);
+    EXPECT_EQ(window->sale().total(), Decimal(35)) << "the returned sale is open again";
 }

@@ -1,0 +1,92 @@
+#include "core/format.h"
+#include "framework/dialog.h"
+#include "framework/finishwindow.h"
+#include "framework/rowlist.h"
+#include "framework/theme.h"
+#include "pos/saleswindow.h"
+#include "trade/held.h"
+#include <QLabel>
+#include <QTableView>
+
+using namespace theme;
+
+namespace {
+QString nameOf(const Shop &shop, const char *table, const char *key, const char *name, const Value &code) {
+    const Row record = shop.store.find(table, key, code);
+    return record ? record[name].text() : QString();
+}
+QString customer(const Shop &shop, const Row &sale) {
+    return nameOf(shop, "ctm", "ctmno", "ctmname", sale["ctmno"]);
+}
+QString goods(const Shop &shop, const Row &line) {
+    return nameOf(shop, "goods", "goodno", "goodname", line["goodno"]) + line["rem"].text();
+}
+QString amount(const Shop &shop, const Row &line) {
+    return amountText(shop.settings, SaleLine(line).amount(SaleRules::from(shop.settings)));
+}
+
+/// The sales that wait, and the lines of the one that is marked.
+class HeldList : public QDialog {
+public:
+    explicit HeldList(const Desk &desk) : QDialog(desk.parent) {
+        setObjectName("lookoutpstatus");
+        setWindowTitle("保留資料瀏覽視窗");
+        Store &store = desk.shop.store;
+        m_sales = new RowList(desk.shop,
+                              {{"單號", "tradeno", 12},
+                               {"銷售日期", "tradedate", 10},
+                               {"時間", "tradetime", 6},
+                               {"客戶名稱", "ctmno", 18, ListColumn::Plain, customer},
+                               {"庫別", "stno", 8},
+                               {"班別", "schno", 8},
+                               {"金額", "tamount", 10, ListColumn::Amount}},
+                              this);
+        auto *lines = new RowList(desk.shop,
+                                  {{"項次", "line_no", 5},
+                                   {"貨品名稱", "goodno", 30, ListColumn::Plain, goods},
+                                   {"數量", "tradeqty", 8, ListColumn::Quantity},
+                                   {"附", "okind", 8},
+                                   {"單價", "saleprice", 10, ListColumn::Price},
+                                   {"小計", "", 10, ListColumn::Amount, amount}},
+                                  this);
+        m_view = makeListView(m_sales);
+        m_view->setObjectName("Grid1");
+        QTableView *lineView = makeListView(lines);
+        lineView->setFocusPolicy(Qt::NoFocus);
+        auto *column = new QVBoxLayout(this);
+        column->setContentsMargins(px(12), px(12), px(12), px(12));
+        column->setSpacing(px(10));
+        column->addWidget(label(windowTitle(), "title"));
+        column->addWidget(m_view, 1);
+        column->addWidget(lineView, 1);
+        auto *buttons = new ButtonRow;
+        buttons->stretch();
+        buttons->add("取消", "Cancel", [this] { reject(); });
+        buttons->addMain("取回", "Recall", [this] { accept(); });
+        column->addWidget(buttons);
+        connect(m_view, &QTableView::doubleClicked, this, &QDialog::accept);
+
+        m_sales->setRows(heldSales(store));
+        connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
+                [this, lines, &store](const QModelIndex &row) {
+                    lines->setRows(store.view("topitem_v", m_sales->row(row.row())["tradeno"]));
+                });
+        m_view->selectRow(0);
+        m_view->setFocus();
+        resize(px(820), px(660));
+        finishWindow(desk, *this);
+    }
+    Value chosen() const { return m_sales->row(m_view->currentIndex().row())["tradeno"]; }
+
+private:
+    RowList *m_sales;
+    QTableView *m_view;
+};
+}
+
+void addHeldList(WindowTable &windows) {
+    windows.add("lookoutpstatus", [](const Desk &desk, const Values &) -> std::optional<Value> {
+        HeldList list(desk);
+        return list.exec() == QDialog::Accepted ? std::optional(list.chosen()) : std::nullopt;
+    });
+}
