@@ -5,6 +5,7 @@
 #include "framework/phrases.h"
 #include "home/windows.h"
 #include "inventory/windows.h"
+#include "invoice/windows.h"
 #include "merchandise/windows.h"
 #include "pos/saleswindow.h"
 #include "staff/windows.h"
@@ -18,6 +19,7 @@ WindowTable allWindows() {
     addMerchandiseWindows(windows);
     addCustomerWindows(windows);
     addInventoryWindows(windows);
+    addInvoiceWindows(windows);
     addSalesWindows(windows);
     addStaffWindows(windows);
     return windows;
