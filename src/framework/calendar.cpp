@@ -1,4 +1,5 @@
 #include "framework/calendar.h"
+#include "core/format.h"
 #include "framework/desk.h"
 #include "framework/dialog.h"
 #include "framework/text.h"
@@ -82,7 +83,7 @@ private:
 
     void show(QDate date) {
         m_month = QDate(date.year(), date.month(), 1);
-        const bool republic = m_desk.shop.settings.is(Setting::date_format, '0');
+        const bool republic = usesRepublicYears(m_desk.shop.settings);
         m_heading->setText(text("年度 %1　月份 %2", "Year %1, month %2")
                                .arg(m_month.year() - (republic ? 1911 : 0))
                                .arg(m_month.month()));

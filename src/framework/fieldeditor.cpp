@@ -24,25 +24,22 @@ private:
     int m_bytes;
 };
 
+/// Numbers with so many decimals. Too many digits before the point are let through and told when the field is
+/// left: half a barcode, scanned into a price by mistake, would look like one.
 class Digits : public QValidator {
 public:
-    Digits(int whole, int decimals, QObject *parent)
-        : QValidator(parent)
-        , m_whole(whole)
-        , m_decimals(decimals) {}
+    Digits(int decimals, QObject *parent) : QValidator(parent), m_decimals(decimals) {}
     State validate(QString &text, int &) const override {
         const QString plain = QString(text).remove(u',');
         if (plain.isEmpty() || plain == "-" || plain == ".") return Intermediate;
         if (!Decimal::parse(plain)) return Invalid;
         const qsizetype point = plain.indexOf(u'.');
-        const qsizetype whole = (point < 0 ? plain.size() : point) - (plain.startsWith(u'-') ? 1 : 0);
-        const qsizetype decimals = point < 0 ? 0 : plain.size() - point - 1;
-        return whole > m_whole || decimals > m_decimals || (point >= 0 && m_decimals == 0) ? Invalid
-                                                                                           : Acceptable;
+        if (point < 0) return Acceptable;
+        return m_decimals == 0 || plain.size() - point - 1 > m_decimals ? Invalid : Acceptable;
     }
 
 private:
-    int m_whole, m_decimals;
+    int m_decimals;
 };
 }
 
@@ -60,6 +57,14 @@ int FieldEditor::decimals() const {
     case FormField::Amount: return settings.number(Setting::sys_amount_decimals);
     default: return m_stored ? m_stored->decimals : 0;
     }
+}
+
+int FieldEditor::digits() const {
+    const int width = m_stored && m_stored->type == schema::Type::Number ? m_stored->width
+                      : m_field.bytes                                    ? m_field.bytes
+                                                                         : 10;
+    const int kept = m_stored ? m_stored->decimals : decimals();
+    return width - (kept ? kept + 1 : 0);
 }
 
 QWidget *FieldEditor::make() const {
@@ -83,11 +88,7 @@ QWidget *FieldEditor::make() const {
     auto *line = new QLineEdit;
     if (m_field.kind == FormField::Number) {
         line->setAlignment(Qt::AlignRight);
-        const int width = m_stored && m_stored->type == schema::Type::Number ? m_stored->width
-                          : m_field.bytes                                    ? m_field.bytes
-                                                                             : 10;
-        const int kept = m_stored ? m_stored->decimals : decimals();
-        line->setValidator(new Digits(width - (kept ? kept + 1 : 0), decimals(), line));
+        line->setValidator(new Digits(decimals(), line));
     } else if (const int bytes =
                    m_stored && m_stored->type == schema::Type::Text ? m_stored->width : m_field.bytes;
                bytes > 0 && m_field.kind != FormField::Secret) {
@@ -148,26 +149,24 @@ void FieldEditor::put(QWidget *editor, const Value &value) const {
     }
 }
 
-bool FieldEditor::type(QWidget *editor, const QString &text) const {
+void FieldEditor::type(QWidget *editor, const QString &text) const {
     if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
         memo->selectAll();
         memo->insertPlainText(text);
-        return true;
+        return;
     }
     auto *line = static_cast<QLineEdit *>(editor);
     QString entry = text;
-    if (m_field.kind == FormField::Number) entry = this->text(Decimal::leading(text));
+    if (m_field.kind == FormField::Number) entry = this->text(Decimal::leading(text).rounded(decimals()));
     if (m_field.kind == FormField::Date)
         entry = this->text(dateFrom(m_shop.settings, text).value_or(QDate()));
     const auto fits = [&] {
         int at = 0;
         return !line->validator() || line->validator()->validate(entry, at) != QValidator::Invalid;
     };
-    if (m_field.kind == FormField::Number && !fits()) return false;
     while (!fits()) entry.chop(1);
     line->selectAll();
     line->insert(entry);
-    return true;
 }
 
 QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
@@ -175,8 +174,12 @@ QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
         const QString typed = line->text().trimmed();
         if (m_field.kind == FormField::Date && !typed.isEmpty() && !dateFrom(m_shop.settings, typed))
             return ::text("S日期有誤,請重新輸入", "SThis is not a date");
-        if (m_field.kind == FormField::Number && !typed.isEmpty() && !Decimal::parse(typed))
-            return ::text("S數字有誤,請重新輸入", "SThis is not a number");
+        if (m_field.kind == FormField::Number && !typed.isEmpty()) {
+            const auto number = Decimal::parse(typed);
+            if (!number) return ::text("S數字有誤,請重新輸入", "SThis is not a number");
+            if (QString::number(number->whole()).size() > digits())
+                return ::text("S數字超過欄位長度", "SThe number is too long for this field");
+        }
     }
     const Value typed = value(editor);
     if (typed.isBlank()) return {};

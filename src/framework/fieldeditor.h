@@ -12,9 +12,8 @@ public:
     QWidget *make() const;
     Value value(const QWidget *editor) const;
     void put(QWidget *editor, const Value &value) const;
-    /// Enters what this field can take of a text, as if the user had typed it. False when nothing was
-    /// entered, because the number is too wide.
-    bool type(QWidget *editor, const QString &text) const;
+    /// Enters what this field can take of a text, as if the user had typed it.
+    void type(QWidget *editor, const QString &text) const;
     /// For reading only.
     QString text(const Value &value) const;
     /// Why this entry can't be taken; empty when it can.
@@ -22,6 +21,7 @@ public:
 
 private:
     int decimals() const;
+    int digits() const; ///< before the point
 
     Shop &m_shop;
     const FormField &m_field;

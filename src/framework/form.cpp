@@ -113,7 +113,9 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
         row->addWidget(entry.caption);
     }
     row->addWidget(entry.editor, field.tableName.empty() ? 1 : 2);
-    if (field.suffix) row->addWidget(label(field.suffix(m_desk.shop.settings), "caption"));
+    if (const QString suffix = field.suffix ? field.suffix(m_desk.shop.settings) : QString();
+        !suffix.isEmpty())
+        row->addWidget(label(suffix, "caption"));
     const bool picture = field.kind == FormField::Picture;
     if ((!field.picker.isEmpty() && !picture) || field.kind == FormField::Date) {
         entry.button = new QToolButton;
@@ -294,9 +296,9 @@ QString Form::typed(std::string_view column) const {
     return line ? line->text() : valueOf(*entry).text();
 }
 
-bool Form::type(std::string_view column, const QString &text) {
+void Form::type(std::string_view column, const QString &text) {
     const Entry *entry = entryOf(column);
-    return !entry || !open(*entry) || entry->type.type(entry->editor, text);
+    if (entry && open(*entry)) entry->type.type(entry->editor, text);
 }
 
 QWidget *Form::editor(std::string_view column) const {
@@ -346,7 +348,9 @@ void Form::setState(Editing state) {
             group->setReadOnly(!takesInput);
         else
             entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
-        entry.editor->setFocusPolicy(typable(entry) ? Qt::StrongFocus : Qt::ClickFocus);
+        const bool reachable =
+            typable(entry) || entry.field->kind == FormField::Picture; // it can be enlarged
+        entry.editor->setFocusPolicy(reachable ? Qt::StrongFocus : Qt::ClickFocus);
         mark(entry.editor, "readOnly", !typable(entry));
         if (entry.button) entry.button->setVisible(takesInput);
     }
@@ -388,16 +392,15 @@ bool Form::refuse(Entry &entry, const QString &problem) {
 
 void Form::leave(Entry &entry) {
     if (m_speaking || !open(entry) || entry.editor->hasFocus() || !isVisible()) return;
-    const Value now = entry.type.value(entry.editor);
-    if (now == entry.checked && !entry.editor->property("unchecked").toBool()) return;
-    const QString problem = problemOf(entry);
-    entry.editor->setProperty("unchecked", !problem.isEmpty());
-    if (!problem.isEmpty()) {
+    const bool changed = entry.type.value(entry.editor) != entry.checked;
+    const auto *line = qobject_cast<const QLineEdit *>(entry.editor);
+    if (!changed && !(line && line->isModified())) return; // a text that is no date has no value either
+    if (const QString problem = problemOf(entry); !problem.isEmpty()) {
         refuse(entry, problem);
         return;
     }
-    put(entry, now);
-    emit left(entry.editor->objectName());
+    put(entry, valueOf(entry));
+    if (changed) emit left(entry.editor->objectName());
 }
 
 bool Form::check() {
@@ -416,7 +419,8 @@ void Form::ask(Entry &entry, const QString &window, const Values &arguments, boo
     entry.editor->setFocus();
     if (!answer || !open(entry) || (answer->isBlank() && (appends || keeps))) return;
     put(entry, appends ? Value(valueOf(entry).text().trimmed() + answer->text().trimmed()) : *answer);
-    if (entry.field->isKey) entry.editor->setProperty("unchecked", true); // it may belong to another record
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
+        line->setModified(true); // what was picked is looked at like what was typed
     emit edited(entry.editor->objectName());
     emit left(entry.editor->objectName());
 }

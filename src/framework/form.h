@@ -28,8 +28,8 @@ public:
     void setValue(std::string_view column, const Value &value);
     /// What stands in an editor for text; empty for the number 0.
     QString typed(std::string_view column) const;
-    /// Enters a text as if the user had typed it. False when it is a number that the field can't hold.
-    bool type(std::string_view column, const QString &text);
+    /// Enters a text as if the user had typed it.
+    void type(std::string_view column, const QString &text);
 
     void setState(Editing state);
     Editing state() const { return m_state; }

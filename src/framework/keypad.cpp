@@ -138,10 +138,7 @@ void Keypad::step(int letters) {
 
 void Keypad::takeBack() {
     if (m_column.empty()) return;
-    if (!m_form.type(m_column, m_entry->text())) {
-        m_desk.shop.messages.msgbox(text("S數字超過欄位長度", "SThe number is too long for this field"));
-        return;
-    }
+    m_form.type(m_column, m_entry->text());
     m_form.focusOn(m_column); // which shows the new text here
 }
 

@@ -14,20 +14,21 @@ struct Kind {
     char letter;
     const char *sign;
     const char *caption;
-    QList<Answer> answers; ///< the first one is given by Enter
-    Answer onEscape;
+    QList<Answer> answers;
+    Answer onEnter, onEscape;
 };
 
 const Kind *kindOf(QChar letter) {
     using enum Answer;
     static const Kind kinds[] = {
-        {'S', "i", "訊息視窗", {Ok}, Ok},
-        {'W', "!", "警示視窗", {Ok}, Ok},
-        {'X', "!", "警示視窗", {Ok, Cancel}, Cancel},
-        {'Y', "?", "選擇視窗", {Yes, No}, No},
-        {'Z', "?", "選擇視窗", {Yes, No, Cancel}, Cancel},
-        {'R', "?", "訊息視窗", {Retry, Cancel}, Cancel},
-        {'I', "?", "訊息視窗", {Abort, Retry, Ignore}, Abort},
+        {'S', "i", "訊息視窗", {Ok}, Ok, Ok},
+        {'W', "!", "警示視窗", {Ok}, Ok, Ok},
+        {'X', "!", "警示視窗", {Ok, Cancel}, Ok, Cancel},
+        {'Y', "?", "選擇視窗", {Yes, No}, Yes, No},
+        {'N', "?", "訊息視窗", {Yes, No}, No, No},
+        {'Z', "?", "選擇視窗", {Yes, No, Cancel}, Yes, Cancel},
+        {'R', "?", "訊息視窗", {Retry, Cancel}, Retry, Cancel},
+        {'I', "?", "訊息視窗", {Abort, Retry, Ignore}, Abort, Abort},
     };
     for (const Kind &kind : kinds)
         if (letter == QLatin1Char(kind.letter)) return &kind;
@@ -82,7 +83,7 @@ public:
                 m_answer = answer;
                 accept();
             };
-            if (answer == kind.answers.first())
+            if (answer == kind.onEnter)
                 buttons->addMain(chinese, english, give)->setFocus();
             else
                 buttons->add(chinese, english, give);

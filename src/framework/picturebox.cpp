@@ -8,6 +8,7 @@
 #include "framework/theme.h"
 #include <QFileDialog>
 #include <QImageReader>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QToolButton>
@@ -45,9 +46,10 @@ PictureBox::PictureBox(Shop &shop, int bytes, QWidget *parent)
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(px(6));
     setMinimumSize(px(200), px(150));
-    m_choose = button("choose", "folder", text("選擇圖片", "Choose a picture"), &PictureBox::choose);
-    m_remove = button("remove", "delete", text("移除圖片", "Remove the picture"), &PictureBox::remove);
-    m_enlarge = button("enlarge", "look", text("放大", "Enlarge"), &PictureBox::enlarge);
+    m_choose = button("choose", "folder", text("選擇圖片", "Choose a picture") + " F2", &PictureBox::choose);
+    m_remove =
+        button("remove", "delete", text("移除圖片", "Remove the picture") + " Del", &PictureBox::remove);
+    m_enlarge = button("enlarge", "look", text("放大", "Enlarge") + " +", &PictureBox::enlarge);
     column->addStretch();
     setReadOnly(true);
     setEnlarging(false);
@@ -93,6 +95,17 @@ void PictureBox::choose() {
     }
 }
 
+void PictureBox::keyPressEvent(QKeyEvent *event) {
+    QToolButton *button = event->key() == Qt::Key_F2       ? m_choose
+                          : event->key() == Qt::Key_Delete ? m_remove
+                          : event->key() == Qt::Key_Plus   ? m_enlarge
+                                                           : nullptr;
+    if (button && button->isVisible())
+        button->click();
+    else
+        QWidget::keyPressEvent(event);
+}
+
 void PictureBox::remove() {
     setPath({});
     emit changed();
@@ -119,11 +132,15 @@ void PictureBox::paintEvent(QPaintEvent *) {
         painter.setBrush(colour("quiet"));
         painter.drawRoundedRect(QRectF(room).adjusted(.5, .5, -.5, -.5), px(4), px(4));
         icon("picture", "edge").paint(&painter, room.adjusted(0, px(20), 0, -px(20)));
-        return;
+    } else {
+        QRect place(QPoint(), m_picture.size());
+        place.moveCenter(room.center());
+        painter.drawPixmap(place, m_picture);
     }
-    QRect place(QPoint(), m_picture.size());
-    place.moveCenter(room.center());
-    painter.drawPixmap(place, m_picture);
+    if (!hasFocus()) return;
+    painter.setPen(QPen(colour("jade"), 2));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(room.adjusted(1, 1, -1, -1), px(4), px(4));
 }
 
 void addPictureWindow(WindowTable &windows, const QString &name, const QString &title, int bytes) {

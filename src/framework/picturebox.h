@@ -9,7 +9,8 @@ class QToolButton;
 /// `bytes` wide. Throws Refusal when it can't be copied.
 QString keepPicture(const QDir &installation, const QString &file, int bytes);
 
-/// The picture that a record names, with buttons to choose another, to remove it and to enlarge it.
+/// The picture that a record names, with buttons to choose another, to remove it and to enlarge it, and keys
+/// that press them.
 /// A file that is gone leaves an empty frame.
 class PictureBox : public QWidget {
     Q_OBJECT
@@ -28,6 +29,7 @@ signals:
 protected:
     void paintEvent(QPaintEvent *) override;
     void resizeEvent(QResizeEvent *) override;
+    void keyPressEvent(QKeyEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *) override { emit enlarge(); }
 
 private:

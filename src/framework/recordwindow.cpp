@@ -159,7 +159,10 @@ void RecordWindow::setState(Editing state) {
                      : state == Editing::Changing ? text("修改中", "Editing")
                                                   : text("瀏覽", "Browsing"));
     mark(m_state, "busy", editing);
-    if (state == Editing::Adding || (editing && !m_form->focusOn(m_spec.start))) m_form->focusFirst();
+    if (!editing)
+        m_view->setFocus(); // the arrow keys go through the records
+    else if (state == Editing::Adding || !m_form->focusOn(m_spec.start))
+        m_form->focusFirst();
 }
 
 void RecordWindow::show(const Row &record) {
@@ -335,8 +338,12 @@ void RecordWindow::meetOtherStation(const Row &typed) {
 }
 
 void RecordWindow::erase() {
-    if (!m_record || (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record))) return;
-    if (!shop().messages.ask(text("Y是否確定刪除?", "YAre you sure you deleted?"))) return;
+    if (!m_record) {
+        shop().messages.msgbox(text("S檔內無任何資料", "SFile without any data"));
+        return;
+    }
+    if (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record)) return;
+    if (!shop().messages.ask(text("N是否確定刪除?", "NAre you sure you deleted?"))) return;
     const Row next = neighbour(true);
     try {
         shop().store.write([&] {

@@ -125,6 +125,6 @@ void TextEditor::goToLine(int line) {
 void TextEditor::reject() {
     if (m_text->toPlainText() == m_work.text ||
         m_desk.shop.messages.ask(
-            text("Y修改的內容尚未存檔,是否放棄?", "YYour changes are not saved. Discard them?")))
+            text("N修改的內容尚未存檔,是否放棄?", "NYour changes are not saved. Discard them?")))
         QDialog::reject();
 }

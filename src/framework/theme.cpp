@@ -1,4 +1,5 @@
 #include "framework/theme.h"
+#include <QAbstractButton>
 #include <QApplication>
 #include <QDir>
 #include <QFrame>
@@ -149,6 +150,14 @@ public:
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                        const QWidget *widget) const override {
+        // Fusion shows the focus only after Tab, but Enter leads from field to field too.
+        if (element == PE_FrameFocusRect && qobject_cast<const QAbstractButton *>(widget)) {
+            painter->save();
+            painter->setRenderHint(QPainter::Antialiasing);
+            painter->setPen(QPen(theme::colour("jade"), 1.5));
+            painter->drawRoundedRect(QRectF(option->rect).adjusted(.5, .5, -.5, -.5), 4, 4);
+            return painter->restore();
+        }
         if (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton)
             return QProxyStyle::drawPrimitive(element, option, painter, widget);
         const bool on = option->state & State_On;
@@ -199,7 +208,8 @@ const QHash<QString, QString> &shapes() {
         {"file", "6,3 14,3 19,8 19,21 6,21 6,3;14,3 14,8 19,8"},
         {"folder", "3,6 9,6 11,8 21,8 21,19 3,19 3,6"},
         {"mail", "3,6 21,6 21,18 3,18 3,6;3,7 12,13 21,7"},
-        {"setup", "7,9 7,4 17,4 17,9;17,17 20,17 20,9 4,9 4,17 7,17;o 12,16,3.5;12,11.5 12,12.5;12,19.5 12,20.5"},
+        {"setup",
+         "7,9 7,4 17,4 17,9;17,17 20,17 20,9 4,9 4,17 7,17;o 12,16,3.5;12,11.5 12,12.5;12,19.5 12,20.5"},
         {"export", "12,15 12,4;8,8 12,4 16,8;5,13 5,20 19,20 19,13"},
     };
     return table;

@@ -48,7 +48,7 @@ void limitFunctions(RecordWindow &window) {
 /// Accounts without a manager among them would lock everybody out of the back office for good.
 bool managerRemains(Shop &shop, const Row &without) {
     return shop.store.readOne("SELECT id FROM usermark WHERE smark=1 AND logno<>?", {without["logno"]}) ||
-           shop.messages.ask("Y沒有其他管理人員帳號,將無法再進入後檯,是否繼續?");
+           shop.messages.ask("N沒有其他管理人員帳號,將無法再進入後檯,是否繼續?");
 }
 bool mayDelete(RecordWindow &window, const Row &account) {
     const bool only =

@@ -101,10 +101,12 @@ TEST_F(KeypadTest, AFieldTakesWhatItCanHold) {
         EXPECT_TRUE(window->form().editor(c.field)->hasFocus());
     }
     touchField("listprice");
-    entry().setText("123456789012345");
+    entry().setText("4710088410037");
     touch("取回");
+    touchField("goodname");
     EXPECT_EQ(shop.messages.last(), "S數字超過欄位長度");
-    EXPECT_EQ(entry().text(), "123456789012345");
+    EXPECT_TRUE(window->form().editor("listprice")->hasFocus());
+    EXPECT_EQ(entry().text(), "4710088410037");
 }
 
 TEST_F(KeypadTest, ACodeTakenBackIsTestedLikeATypedOne) {

@@ -67,6 +67,36 @@ TEST_F(RecordWindowTest, RefusesAKnownCodeAndKeepsWhatWasTyped) {
     EXPECT_EQ(name("A1"), "門市");
 }
 
+TEST_F(RecordWindowTest, TellsOfABadEntryWhenTheFieldIsLeft) {
+    RecordSpec its = spec;
+    its.table = "goods";
+    its.key = "goodno";
+    its.fields = {key("商品代號", "goodno"), date("建檔日期", "datadate"), number("標準售價", "listprice"),
+                  text("商品名稱", "goodname")};
+    its.list = {{"商品代號", "goodno"}};
+    RecordWindow goods(desk, its);
+    show(goods);
+    press(goods, Qt::Key_A, Qt::AltModifier);
+    type(goods, "7");
+    press(goods, Qt::Key_Return);
+    const struct {
+        const char *typed, *message, *corrected;
+    } cases[] = {{"0800229", "S日期有誤,請重新輸入", "0800228"}, // 1991 had no such day
+                 {"4710088410037", "S數字超過欄位長度", "35"}};  // a scan
+    for (const auto &c : cases) {
+        type(goods, c.typed);
+        press(goods, Qt::Key_Return);
+        EXPECT_EQ(shop.messages.last(), c.message);
+        EXPECT_EQ(goods.focusWidget()->property("text"), c.typed) << "what was typed stays";
+        press(goods, Qt::Key_A, Qt::ControlModifier);
+        type(goods, c.corrected);
+        press(goods, Qt::Key_Return);
+    }
+    shop.messages.answers = {Answer::No};
+    press(goods, Qt::Key_F3);
+    EXPECT_EQ(shop.store.find("goods", "goodno", "7")["datadate"].date(), QDate(1991, 2, 28));
+}
+
 TEST_F(RecordWindowTest, MeetsAnotherStationThatWasFaster) {
     press(*window, Qt::Key_E, Qt::AltModifier);
     const Row stored = shop.store.find("stock", "stno", "A1");
@@ -115,6 +145,9 @@ TEST_F(RecordWindowTest, SavesAndUndoesByKeyFromEveryKindOfField) {
         many.form().focusOn(field);
         press(many, Qt::Key_F4);
         EXPECT_EQ(many.state(), Editing::Browsing) << field;
+        const Value shown = many.form().value(field);
+        press(many, Qt::Key_Space);
+        EXPECT_EQ(many.form().value(field), shown) << "nothing changes while browsing";
         EXPECT_EQ(many.form().value("stname").text(), name("A1"));
 
         press(many, Qt::Key_E, Qt::AltModifier);

@@ -21,7 +21,7 @@ struct TestMessages : Messages {
 
     Answer msgbox(const QString &text) override {
         asked << text;
-        if (!QString("XYZRI").contains(text.left(1).toUpper())) return Answer::Ok;
+        if (!QString("XYZRIN").contains(text.left(1).toUpper())) return Answer::Ok;
         if (answers.empty()) {
             ADD_FAILURE() << "unexpected question: " << text.toStdString();
             return Answer::Cancel;
