@@ -42,6 +42,17 @@ void Bench::compare(const char *name, double limit, const std::function<void()> 
     std::fflush(stdout);
 }
 
+void Bench::within(const char *name, double limit, const std::function<void()> &ours) {
+    ours();
+    std::vector<qint64> times;
+    for (int i = 0; i < 100; ++i) times.push_back(nanoseconds(ours));
+    const double taken = median(times) / 1e6;
+    const bool over = taken > limit;
+    failures += over;
+    std::printf("%-60s %6.2f  limit %5.2f  %s (ms)\n", name, taken, limit, over ? "TOO SLOW" : "ok");
+    std::fflush(stdout);
+}
+
 QString Bench::database(int goods, int sales) {
     QString &file = m_databases[{goods, sales}];
     if (!file.isEmpty()) return file;
@@ -61,9 +72,9 @@ QString Bench::database(int goods, int sales) {
                  goods);
         if (sales > 0)
             fill(
-                "INSERT INTO outp (tradeno, tradedate, ctmno, tamount) "
-                "SELECT printf('S%07d', i), date('2024-01-01', (i/2000) || ' days'), 'C001', 100000*(i%1000) "
-                "FROM n",
+                "INSERT INTO outp (tradeno, recpno, tradedate, ctmno, tamount, moneypay) "
+                "SELECT printf('S%07d', i), printf('AB%08d', i), date('2024-01-01', (i/2000) || ' days'), "
+                "'C001', 100000*(i%1000), 100000*(i%1000) FROM n",
                 sales);
     });
     return file;
@@ -76,15 +87,18 @@ QString Bench::installation(int goods, int sales) {
     return folder;
 }
 
-std::vector<void (*)(Bench &)> &Benchmark::all() {
-    static std::vector<void (*)(Bench &)> benchmarks;
+std::vector<std::pair<QString, void (*)(Bench &)>> &Benchmark::all() {
+    static std::vector<std::pair<QString, void (*)(Bench &)>> benchmarks;
     return benchmarks;
 }
 
 int main(int argc, char **argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("QT_LOGGING_RULES", "default.warning=false"); // this platform warns at every window
     QApplication app(argc, argv);
     Bench bench;
-    for (const auto run : Benchmark::all()) run(bench);
+    const QStringList wanted = app.arguments().mid(1);
+    for (const auto &[name, run] : Benchmark::all())
+        if (wanted.isEmpty() || wanted.contains(name)) run(bench);
     return bench.failures > 0;
 }

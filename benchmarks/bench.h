@@ -11,6 +11,8 @@ public:
     /// (by the medians). Above `limit` the whole run fails.
     void compare(const char *name, double limit, const std::function<void()> &ours,
                  const std::function<void()> &plain);
+    /// For what somebody waits for: its median must stay below so many milliseconds.
+    void within(const char *name, double milliseconds, const std::function<void()> &ours);
 
     /// A database with this many goods (G000000 and on) and stored sales (S0000000 and on). Made once in a
     /// run.
@@ -31,6 +33,6 @@ struct SilentMessages : Messages {
 
 /// Any file of this folder adds its measurements with a static object of this kind.
 struct Benchmark {
-    explicit Benchmark(void (*run)(Bench &)) { all().push_back(run); }
-    static std::vector<void (*)(Bench &)> &all();
+    Benchmark(const char *name, void (*run)(Bench &)) { all().emplace_back(name, run); }
+    static std::vector<std::pair<QString, void (*)(Bench &)>> &all();
 };

@@ -21,5 +21,5 @@ void previewing(Bench &bench) {
         [&] { look(rows)->finish(); });
 }
 
-const Benchmark benchmark(previewing);
+const Benchmark benchmark("preview", previewing);
 }

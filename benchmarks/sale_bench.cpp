@@ -109,5 +109,5 @@ void saving(Bench &bench) {
     for (sqlite3_stmt *statement : {header, line, goods, place, number, invoice}) sqlite3_finalize(statement);
 }
 
-const Benchmark first(scanning), second(saving);
+const Benchmark first("scan", scanning), second("save", saving);
 }

@@ -21,5 +21,5 @@ void starting(Bench &bench) {
         [&] { start(empty); });
 }
 
-const Benchmark benchmark(starting);
+const Benchmark benchmark("start", starting);
 }

@@ -84,5 +84,5 @@ void lookingUp(Bench &bench) {
     sqlite3_finalize(statement);
 }
 
-const Benchmark first(saving), second(lookingUp);
+const Benchmark first("store", saving), second("look-up", lookingUp);
 }

@@ -58,5 +58,5 @@ void opening(Bench &bench) {
         "Picker: its first page: 300,000 goods / 300", 1.5, [&] { large.pick(); }, [&] { small.pick(); });
 }
 
-const Benchmark benchmark(opening);
+const Benchmark benchmark("windows", opening);
 }

@@ -24,9 +24,12 @@ static QWidget *behind(QObject *object) {
 bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     switch (event->type()) {
     case QEvent::Show:
-        if (QWidget *below = behind(object); below && below->isFullScreen()) {
+        if (QWidget *below = behind(object)) {
             auto *window = static_cast<QWidget *>(object);
-            if (window->size() == below->size()) window->setWindowState(Qt::WindowFullScreen);
+            if (below->isFullScreen() && window->size() == below->size())
+                window->setWindowState(Qt::WindowFullScreen);
+            else if (!window->testAttribute(Qt::WA_Moved)) // window managers have ideas of their own
+                window->move(below->geometry().center() - window->rect().center());
         }
         return false;
     case QEvent::Hide:

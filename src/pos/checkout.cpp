@@ -84,7 +84,10 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     printPapers(shop, *stored, payment.printsInvoice());
     if (shop.settings.on(Setting::drawer_open_on_receipt)) openDrawer(shop, DrawerFor::Button);
 
-    const Checkout done{sale.total(), sale.tendered(), sale["retcash"].number()};
+    const QStringList &invoices = stored->invoiceNumbers;
+    const Checkout done{sale.total(), sale.tendered(), sale["retcash"].number(),
+                        invoices.isEmpty() ? "單號 " + stored->header["tradeno"].text()
+                                           : "發票 " + invoices.join(' ')};
     if (display.hasChangeWindow()) {
         display.change(done.change);
         showChange(desk, done.change);

@@ -60,7 +60,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     right->addWidget(makePad(), 1);
     row->addLayout(left, 1);
     row->addLayout(right, 1);
-    resize(px(940), px(700));
+    resize(desk.parent->window()->size());
     count();
     runWindowScript(desk.shop, *this);
     for (const auto &[tender, field] : m_fields)

@@ -38,9 +38,11 @@ SalesWindow::SalesWindow(const Desk &desk)
 void SalesWindow::showTotals() {
     const Settings &settings = m_desk.shop.settings;
     if (m_last && m_sale.lineCount() == 0) {
-        m_current->clear();
-        m_counts->setText("上筆應收 " + amountText(settings, m_last->due) + "\n已收 " +
-                          amountText(settings, m_last->paid));
+        const QString printer = settings.text(Setting::einv_printer);
+        m_current->setText("上筆" + m_last->document);
+        m_counts->setText("應收 " + amountText(settings, m_last->due) + "　已收 " +
+                          amountText(settings, m_last->paid) +
+                          (printer.startsWith("file:") ? "\n存於 " + QDir(printer.mid(5)).dirName() : "\n"));
         m_total->setText("找零 " + amountText(settings, m_last->change));
         return;
     }
