@@ -1,6 +1,10 @@
 #include "framework/dialog.h"
-#include "framework/text.h"
+#include "base/text.h"
+#include "framework/finishwindow.h"
+#include "framework/form.h"
 #include "framework/theme.h"
+#include <QHBoxLayout>
+#include <QLabel>
 #include <QPushButton>
 
 using theme::px;
@@ -25,4 +29,25 @@ QPushButton *ButtonRow::addMain(const char *chinese, const char *english,
     button->setProperty("kind", "main");
     button->setDefault(true);
     return button;
+}
+
+void ButtonRow::stretch() { m_row->addStretch(); }
+
+Dialog::Dialog(const Desk &opener, const QString &name, const QString &title)
+    : QDialog(opener.parent)
+    , desk(opener.under(this))
+    , buttons(new ButtonRow(this))
+    , m_column(new QVBoxLayout(this)) {
+    setObjectName(name);
+    setWindowTitle(title);
+    m_column->setContentsMargins(px(16), px(14), px(16), px(16));
+    m_column->setSpacing(px(12));
+    m_column->addWidget(theme::label(title, "title"));
+}
+
+bool Dialog::ask(Form *form) {
+    m_column->addWidget(buttons);
+    finishWindow(desk, *this);
+    if (form) form->focusFirst();
+    return exec() == Accepted;
 }

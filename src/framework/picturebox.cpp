@@ -2,7 +2,6 @@
 #include "base/big5.h"
 #include "base/paths.h"
 #include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/form.h"
 #include "framework/text.h"
 #include "framework/theme.h"
@@ -145,24 +144,14 @@ void PictureBox::paintEvent(QPaintEvent *) {
 
 void addPictureWindow(WindowTable &windows, const QString &name, const QString &title, int bytes) {
     windows.add(name, [=](const Desk &desk, const Values &arguments) -> std::optional<Value> {
-        QDialog dialog(desk.parent);
-        dialog.setObjectName(name);
-        dialog.setWindowTitle(title);
-        auto *column = new QVBoxLayout(&dialog);
-        column->setContentsMargins(px(12), px(12), px(12), px(12));
-        column->setSpacing(px(10));
-        auto *picture = new PictureBox(desk.shop, bytes);
+        Dialog dialog(desk, name, title);
+        auto *picture = dialog.add(new PictureBox(desk.shop, bytes), 1);
         picture->setPath(arguments.at(0).text());
         picture->setReadOnly(Editing(arguments.at(1).integer()) == Editing::Browsing);
-        auto *buttons = new ButtonRow;
-        buttons->stretch();
-        buttons->addMain("離開", "Quit", [&] { dialog.accept(); });
-        column->addWidget(label(title, "title"));
-        column->addWidget(picture, 1);
-        column->addWidget(buttons);
+        dialog.buttons->stretch();
+        dialog.buttons->addMain("離開", "Quit", [&] { dialog.accept(); });
         dialog.resize(desk.parent ? desk.parent->window()->size() * 0.85 : QSize(860, 640));
-        finishWindow(desk, dialog);
-        dialog.exec();
+        dialog.ask();
         return picture->path();
     });
 }

@@ -1,12 +1,7 @@
 #include "framework/querydialog.h"
 #include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/screenkeyboard.h"
 #include "framework/theme.h"
-#include <QLabel>
-#include <QVBoxLayout>
-
-using namespace theme;
 
 namespace {
 /// A text with the wildcards % and _ as a GLOB pattern, which minds upper and lower case.
@@ -54,28 +49,17 @@ Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria, int a
 }
 
 static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
-    QDialog dialog(desk.parent);
-    dialog.setObjectName(spec.name);
-    dialog.setWindowTitle(spec.title);
-    auto *column = new QVBoxLayout(&dialog);
-    column->setContentsMargins(px(12), px(12), px(12), px(12));
-    column->setSpacing(px(10));
-    auto *form = new Form(desk.under(&dialog), spec.fields, spec.table);
+    Dialog dialog(desk, spec.name, spec.title);
+    auto *form = dialog.add(new Form(dialog.desk, spec.fields, spec.table), 1);
     form->setState(Editing::Changing);
-    column->addWidget(label(spec.title, "title"));
-    column->addWidget(form, 1);
-    auto *buttons = new ButtonRow;
-    buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
-    buttons->stretch();
-    buttons->add("取消", "Cancel", [&] { dialog.reject(); });
-    buttons->addMain("確定", "OK", [&] {
+    dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addMain("確定", "OK", [&] {
         if (form->check()) dialog.accept();
     });
-    column->addWidget(buttons);
-    dialog.setMinimumWidth(px(640));
-    finishWindow(desk, dialog);
-    form->focusFirst();
-    if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+    dialog.setMinimumWidth(theme::px(640));
+    if (!dialog.ask(form)) return std::nullopt;
 
     const Value key = form->value(spec.key);
     if (!key.isBlank() && !spec.tests.contains(spec.key)) return key;

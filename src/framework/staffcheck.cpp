@@ -1,12 +1,9 @@
 #include "framework/staffcheck.h"
 #include "core/accounts.h"
 #include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/form.h"
 #include "framework/keypad.h"
 #include "framework/theme.h"
-#include <QFrame>
-#include <QLabel>
 
 using namespace theme;
 
@@ -30,35 +27,26 @@ static std::optional<Person> check(Shop &shop, const StaffCheckSpec &spec, const
 }
 
 std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
-    QDialog dialog(desk.parent);
-    dialog.setObjectName(spec.name);
-    dialog.setWindowTitle("人員刷卡確認視窗");
-    auto *form = new Form(desk.under(&dialog), fieldsOf(spec));
+    Dialog dialog(desk, spec.name, "人員刷卡確認視窗");
+    auto *form = new Form(dialog.desk, fieldsOf(spec));
     form->setState(Editing::Changing);
-    auto *keys = new Keypad(desk.under(&dialog), *form, {.target = KeypadSpec::Field});
+    form->setMinimumWidth(px(380));
+    auto *keys = new Keypad(dialog.desk, *form, {.target = KeypadSpec::Field});
     keys->setFixedWidth(px(320));
+    auto *columns = new QHBoxLayout(dialog.add(new QWidget));
+    columns->setContentsMargins(0, 0, 0, 0);
+    columns->setSpacing(px(12));
+    columns->addWidget(form, 0, Qt::AlignTop);
+    columns->addWidget(keys);
 
     std::optional<Person> person;
-    auto *buttons = new ButtonRow;
-    buttons->stretch();
-    buttons->add("取消", "Cancel", [&] { dialog.reject(); });
-    buttons->addMain("確定", "OK", [&] {
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addMain("確定", "OK", [&] {
         person = check(desk.shop, spec, *form);
         if (person) return dialog.accept();
         desk.shop.messages.msgbox("S 無法通過驗證");
     });
-
-    auto *grid = new QGridLayout(&dialog);
-    grid->setContentsMargins(px(16), px(14), px(16), px(16));
-    grid->setSpacing(px(12));
-    grid->addWidget(label(dialog.windowTitle(), "title"), 0, 0, 1, 2);
-    grid->addWidget(form, 1, 0);
-    grid->addWidget(keys, 1, 1, 2, 1);
-    grid->addWidget(buttons, 2, 0);
-    grid->setRowStretch(1, 1);
-    form->setMinimumWidth(px(380));
-    finishWindow(desk, dialog);
-    form->focusFirst();
-    dialog.exec();
+    dialog.ask(form);
     return person;
 }

@@ -7,8 +7,6 @@
 #include <QCheckBox>
 #include <QLabel>
 
-using theme::px;
-
 namespace {
 std::vector<FormField> fields() {
     using namespace field;
@@ -16,37 +14,28 @@ std::vector<FormField> fields() {
             secret("再輸入一次", "again").span(12)};
 }
 
-class FirstStart : public QDialog {
+class FirstStart : public Dialog {
 public:
     explicit FirstStart(const Desk &desk)
-        : m_shop(desk.shop)
+        : Dialog(desk, "firststart", "歡迎使用 zaradido")
+        , m_shop(desk.shop)
         , m_form(new Form(desk.under(this), fields()))
         , m_sample(new QCheckBox("載入範例 (商品、客戶、員工、班別、發票本)")) {
-        setWindowTitle("zaradido");
-        setObjectName("firststart");
-        auto *column = new QVBoxLayout(this);
-        column->setContentsMargins(px(28), px(24), px(28), px(24));
-        column->setSpacing(px(16));
-        column->addWidget(theme::label("歡迎使用", "title"));
         auto *advice =
             theme::label("請設定第一個帳號。建立員工帳號之前，以此帳號登入前檯與後檯。", "caption");
         advice->setWordWrap(true);
-        column->addWidget(advice);
-        column->addWidget(m_form);
+        add(advice);
+        add(m_form)->setState(Editing::Adding);
         const bool empty = !m_shop.store.readOne("SELECT id FROM goods LIMIT 1");
         m_sample->setChecked(empty);
         m_sample->setVisible(empty);
-        column->addWidget(m_sample);
-
-        auto *buttons = new ButtonRow;
+        add(m_sample);
         buttons->stretch();
         buttons->add("離開", "Quit", [this] { reject(); });
         buttons->addMain("開始使用", "Start", [this] { finish(); });
-        column->addWidget(buttons);
-        setMinimumWidth(px(480));
-        m_form->setState(Editing::Adding);
-        m_form->focusFirst();
+        setMinimumWidth(theme::px(480));
     }
+    bool ask() { return Dialog::ask(m_form); }
 
 private:
     void finish() try {
@@ -71,4 +60,4 @@ private:
 };
 }
 
-bool setUpFirstAccount(const Desk &desk) { return FirstStart(desk).exec() == QDialog::Accepted; }
+bool setUpFirstAccount(const Desk &desk) { return FirstStart(desk).ask(); }

@@ -5,7 +5,6 @@
 #include "core/maintenance.h"
 #include "framework/desk.h"
 #include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/theme.h"
 #include "trade/sample.h"
 #include <QLabel>
@@ -17,7 +16,7 @@
 namespace {
 using theme::px;
 
-class MaintenanceWindow : public QDialog {
+class MaintenanceWindow : public Dialog {
 public:
     explicit MaintenanceWindow(const Desk &desk);
     bool programEnds() const { return m_programEnds; }
@@ -44,17 +43,11 @@ private:
     bool m_programEnds = false;
 };
 
-MaintenanceWindow::MaintenanceWindow(const Desk &desk) : QDialog(desk.parent), m_shop(desk.shop) {
-    setObjectName("autondx");
-    setWindowTitle("系統資料索引管理系統");
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(px(16), px(16), px(16), px(16));
-    column->setSpacing(px(12));
-    column->addWidget(theme::label(windowTitle(), "title"));
-    column->addWidget(warning());
-    column->addWidget(command());
-
-    auto *buttons = new ButtonRow;
+MaintenanceWindow::MaintenanceWindow(const Desk &desk)
+    : Dialog(desk, "autondx", "系統資料索引管理系統")
+    , m_shop(desk.shop) {
+    add(warning());
+    add(command());
     const auto named = [](QPushButton *button, const char *name) { button->setObjectName(name); };
     named(buttons->addMain("執行維護", "Maintain", [this] { maintain(); }), "Scmdbtn1");
     named(buttons->add("結構更新", "Data update", [this] { upgrade(); }), "Scmdbtn3");
@@ -62,8 +55,6 @@ MaintenanceWindow::MaintenanceWindow(const Desk &desk) : QDialog(desk.parent), m
     named(buttons->add("資料檢核", "Check data", [this] { checkData(); }), "Image1");
     buttons->stretch();
     named(buttons->add("離     開", "Quit", [this] { reject(); }), "Scmdbtn4");
-    column->addWidget(buttons);
-    finishWindow(desk, *this);
     m_command->setFocus();
 }
 
@@ -180,7 +171,7 @@ void MaintenanceWindow::endProgram(const QString &message) {
 void addMaintenanceWindow(WindowTable &windows) {
     windows.add("autondx", [](const Desk &desk, const Values &) -> std::optional<Value> {
         MaintenanceWindow window(desk);
-        window.exec();
+        window.ask();
         return window.programEnds() ? std::optional<Value>("end") : std::nullopt;
     });
 }

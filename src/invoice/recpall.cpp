@@ -44,24 +44,16 @@ QWidget *makeKeys(QWidget *window) {
 /// cashier cancels.
 bool buyBook(const Desk &desk) {
     const Settings &settings = desk.shop.settings;
-    QDialog dialog(desk.parent);
-    dialog.setObjectName("recpadd");
-    dialog.setWindowTitle("購買設定");
-    auto *column = new QVBoxLayout(&dialog);
-    column->setContentsMargins(px(16), px(14), px(16), px(16));
-    column->setSpacing(px(12));
-    column->addWidget(label("購買設定", "title"));
+    Dialog dialog(desk, "recpadd", "購買設定");
     using namespace field;
-    auto *form = new Form(desk.under(&dialog),
-                          {text("字軌", "track").width(2).span(3), text("發票", "first").width(8).span(5),
-                           text("~", "last").width(8).span(4)});
+    auto *form = dialog.add(
+        new Form(dialog.desk, {text("字軌", "track").width(2).span(3), text("發票", "first").width(8).span(5),
+                               text("~", "last").width(8).span(4)}));
     form->setState(Editing::Changing);
-    column->addWidget(form);
-    column->addWidget(makeKeys(&dialog));
+    dialog.add(makeKeys(&dialog));
 
-    auto *buttons = new ButtonRow;
     if (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_upload_channel))
-        buttons
+        dialog.buttons
             ->add("取號", "Fetch",
                   [&] {
                       try {
@@ -76,9 +68,9 @@ bool buyBook(const Desk &desk) {
                       }
                   })
             ->setObjectName("fetch");
-    buttons->stretch();
-    buttons->add("取消", "Cancel", [&] { dialog.reject(); });
-    buttons->addMain("確定", "OK", [&] {
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addMain("確定", "OK", [&] {
         try {
             const QString key = InvoiceBooks(desk.shop).buy(
                 {form->value("track").text(), form->value("first").text(), form->value("last").text()});
@@ -88,10 +80,7 @@ bool buyBook(const Desk &desk) {
             desk.shop.messages.msgbox(refusal.text());
         }
     });
-    column->addWidget(buttons);
-    finishWindow(desk, dialog);
-    form->focusFirst();
-    return dialog.exec() == QDialog::Accepted;
+    return dialog.ask(form);
 }
 
 class BookWindow : public QDialog {

@@ -1,14 +1,10 @@
 #include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/form.h"
 #include "framework/numberpad.h"
 #include "framework/picker.h"
 #include "framework/theme.h"
 #include "invoice/windows.h"
 #include "trade/invoicebook.h"
-#include <QLabel>
-
-using namespace theme;
 
 namespace {
 /// Switches to another book (mode "1"), or tells the book in use which of its numbers was issued last.
@@ -16,9 +12,7 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
     const bool switches = !arguments.empty() && arguments[0].text() == "1";
     InvoiceBooks books(desk.shop);
     const Row book = books.current();
-    QDialog dialog(desk.parent);
-    dialog.setObjectName("recpseqset");
-    dialog.setWindowTitle("發票購買序號參數設定");
+    Dialog dialog(desk, "recpseqset", "發票購買序號參數設定");
 
     using namespace field;
     const auto now = [](const char *caption, const char *column) {
@@ -29,7 +23,7 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
         fields.push_back(lookup("發票購買序號", "tradeno", "lookrecpseq", "recpseq").span(12));
     else
         fields.push_back(text("調整使用發票", "count").width(8).span(12));
-    auto *form = new Form(desk.under(&dialog), fields);
+    auto *form = dialog.add(new Form(dialog.desk, fields));
     if (book) {
         form->setValue("now", book["tradeno"]);
         if (!book["clsmark"].on())
@@ -52,22 +46,12 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
             desk.shop.messages.msgbox(refusal.text());
         }
     };
-    auto *buttons = new ButtonRow;
-    buttons->stretch();
-    buttons->add("取消", "Cancel", [&] { dialog.reject(); });
-    buttons->addMain("確定", "OK", confirm);
-
-    auto *column = new QVBoxLayout(&dialog);
-    column->setContentsMargins(px(16), px(14), px(16), px(16));
-    column->setSpacing(px(12));
-    column->addWidget(label(dialog.windowTitle(), "title"));
-    column->addWidget(form);
-    column->addWidget(new NumberPad, 1);
-    column->addWidget(buttons);
-    dialog.setMinimumWidth(px(460));
-    finishWindow(desk, dialog);
-    form->focusFirst();
-    dialog.exec();
+    dialog.add(new NumberPad, 1);
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addMain("確定", "OK", confirm);
+    dialog.setMinimumWidth(theme::px(460));
+    dialog.ask(form);
     return std::nullopt;
 }
 
