@@ -100,6 +100,7 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     const QString name = QString::fromStdString(field.column);
     entry.editor->setObjectName(name);
     entry.editor->setMinimumWidth(px(40));
+    entry.locked = field.locked;
     // The twelfths alone decide about widths, so that fields of all sections stand below one another.
     entry.cell->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto *row = new QHBoxLayout(entry.cell);
@@ -285,6 +286,17 @@ Value Form::value(std::string_view column) const {
     return entry ? valueOf(*entry) : Value();
 }
 
+Row Form::values() const {
+    std::vector<std::string> names;
+    Values values;
+    for (const FormField &field : m_fields) {
+        if (field.column.empty()) continue;
+        names.push_back(field.column);
+        values.push_back(value(field.column));
+    }
+    return {std::make_shared<const Columns>(std::move(names)), std::move(values)};
+}
+
 void Form::setValue(std::string_view column, const Value &value) {
     if (const Entry *entry = entryOf(column)) put(const_cast<Entry &>(*entry), value);
 }
@@ -326,34 +338,42 @@ void Form::setCaption(std::string_view column, const QString &caption) {
 }
 
 bool Form::open(const Entry &entry) const {
-    return m_state != Editing::Browsing && !entry.field->locked &&
+    return m_state != Editing::Browsing && !entry.locked &&
            (!entry.field->isKey || m_state == Editing::Adding);
 }
 
 bool Form::typable(const Entry &entry) const { return open(entry) && !entry.field->onlyPicked; }
 
-/// While browsing, fields are read-only and not disabled: the form stays readable and its texts can be
-/// copied.
 void Form::setState(Editing state) {
     m_state = state;
-    for (Entry &entry : m_entries) {
-        const bool takesInput = open(entry);
-        if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
-            line->setReadOnly(!typable(entry));
-        else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor))
-            text->setReadOnly(!takesInput);
-        else if (auto *picture = qobject_cast<PictureBox *>(entry.editor))
-            picture->setReadOnly(!takesInput);
-        else if (auto *group = qobject_cast<OptionGroup *>(entry.editor))
-            group->setReadOnly(!takesInput);
-        else
-            entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
-        const bool reachable =
-            typable(entry) || entry.field->kind == FormField::Picture; // it can be enlarged
-        entry.editor->setFocusPolicy(reachable ? Qt::StrongFocus : Qt::ClickFocus);
-        mark(entry.editor, "readOnly", !typable(entry));
-        if (entry.button) entry.button->setVisible(takesInput);
-    }
+    for (Entry &entry : m_entries) applyState(entry);
+}
+
+void Form::setLocked(std::string_view column, bool locked) {
+    for (Entry &entry : m_entries)
+        if (entry.field->column == column) {
+            entry.locked = locked;
+            applyState(entry);
+        }
+}
+
+/// What takes no input is read-only and not disabled: the form stays readable and its texts can be copied.
+void Form::applyState(Entry &entry) {
+    const bool takesInput = open(entry);
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
+        line->setReadOnly(!typable(entry));
+    else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor))
+        text->setReadOnly(!takesInput);
+    else if (auto *picture = qobject_cast<PictureBox *>(entry.editor))
+        picture->setReadOnly(!takesInput);
+    else if (auto *group = qobject_cast<OptionGroup *>(entry.editor))
+        group->setReadOnly(!takesInput);
+    else
+        entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
+    const bool reachable = typable(entry) || entry.field->kind == FormField::Picture; // it can be enlarged
+    entry.editor->setFocusPolicy(reachable ? Qt::StrongFocus : Qt::ClickFocus);
+    mark(entry.editor, "readOnly", !typable(entry));
+    if (entry.button) entry.button->setVisible(takesInput);
 }
 
 void Form::focusFirst() {
@@ -399,6 +419,11 @@ void Form::leave(Entry &entry) {
         refuse(entry, problem);
         return;
     }
+    accept(entry);
+}
+
+void Form::accept(Entry &entry) {
+    const bool changed = entry.type.value(entry.editor) != entry.checked;
     put(entry, valueOf(entry));
     if (changed) emit left(entry.editor->objectName());
 }
@@ -407,6 +432,7 @@ bool Form::check() {
     for (Entry &entry : m_entries) {
         if (!open(entry)) continue;
         if (const QString problem = problemOf(entry); !problem.isEmpty()) return refuse(entry, problem);
+        accept(entry);
     }
     return true;
 }
@@ -437,9 +463,7 @@ void Form::lookUp(Entry &entry) {
 }
 
 void Form::addPhrase(Entry &entry) {
-    const FormField &field = *entry.field;
-    const QString group = field.phraseGroup.isEmpty() ? field.caption.trimmed() : field.phraseGroup;
-    ask(entry, "lookphrase", {valueOf(entry), group}, true, true);
+    ask(entry, "lookphrase", {valueOf(entry), entry.field->phrasesOf()}, true, true);
 }
 
 void Form::showName(Entry &entry) {

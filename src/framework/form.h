@@ -25,6 +25,7 @@ public:
     /// Writes what stands in the editors into the record. Throws nothing: call check() before.
     void takeInto(Row &record) const;
     Value value(std::string_view column) const;
+    Row values() const; ///< of all fields, also those that this shop doesn't show
     void setValue(std::string_view column, const Value &value);
     /// What stands in an editor for text; empty for the number 0.
     QString typed(std::string_view column) const;
@@ -45,6 +46,7 @@ public:
 
     QWidget *editor(std::string_view column) const; ///< nullptr when there is none
     void setShown(std::string_view column, bool shown);
+    void setLocked(std::string_view column, bool locked); ///< shown, never typed
     void setCaption(std::string_view column, const QString &caption);
     const std::vector<FormField> &fields() const { return m_fields; }
     std::vector<std::string> columns() const; ///< of the editors that exist, in their order
@@ -66,8 +68,9 @@ private:
         QLabel *caption = nullptr;
         QToolButton *button = nullptr;
         QLabel *name = nullptr; ///< of the record that the code means
-        Value given = {};       ///< as it came, with decimals that the editor doesn't show
-        Value checked = {};     ///< what the editor makes of it; passed, not looked at again
+        bool locked = false;
+        Value given = {};   ///< as it came, with decimals that the editor doesn't show
+        Value checked = {}; ///< what the editor makes of it; passed, not looked at again
     };
 
     void build();
@@ -81,6 +84,7 @@ private:
     void put(Entry &entry, const Value &value);
     QString problemOf(const Entry &entry) const; ///< empty when all is well
     void leave(Entry &entry);
+    void accept(Entry &entry);
     bool goOn(const Entry &entry);
     bool refuse(Entry &entry, const QString &problem);
     void lookUp(Entry &entry);
@@ -90,6 +94,7 @@ private:
     bool open(const Entry &entry) const;
     bool typable(const Entry &entry) const;
     void enter(const Entry &entry);
+    void applyState(Entry &entry);
 
     Desk m_desk;
     std::vector<FormField> m_fields;

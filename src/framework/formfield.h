@@ -37,6 +37,9 @@ struct FormField {
     std::function<QString(const Settings &)> suffix;  ///< small text behind the editor: a unit, a name
     QString phraseGroup;                              ///< instead of the caption
 
+    /// The group of phrases for this field.
+    QString phrasesOf() const { return phraseGroup.isEmpty() ? caption.trimmed() : phraseGroup; }
+
     FormField span(int n) const {
         return with([n](FormField &f) { f.twelfths = n; });
     }
@@ -50,7 +53,7 @@ struct FormField {
     FormField phrases(QString group = {}) const {
         return with([&](FormField &f) {
             f.offersPhrases = true;
-            f.phraseGroup = group;
+            if (!group.isEmpty()) f.phraseGroup = group;
         });
     }
     FormField quantity() const {
@@ -118,7 +121,9 @@ inline FormField text(const char *caption, const char *column) {
     return of(FormField::Text, caption, column);
 }
 inline FormField memo(const char *caption, const char *column) {
-    return of(FormField::Memo, caption, column).span(12);
+    FormField f = of(FormField::Memo, caption, column).span(12);
+    f.phraseGroup = "備註片語";
+    return f;
 }
 inline FormField number(const char *caption, const char *column) {
     return of(FormField::Number, caption, column).span(4);

@@ -4,6 +4,7 @@
 #include "framework/form.h"
 #include <QWidget>
 
+class CellDelegate;
 class LineModel;
 class QTableView;
 
@@ -11,6 +12,8 @@ class QTableView;
 struct LineColumn {
     FormField field;
     int characters = 10; ///< width of the column, in letters
+    /// Instead of the field, never typed: a name looked up, a total.
+    std::function<QString(const Shop &, const Row &line)> text = {};
 };
 
 /// The lines of a document, as data.
@@ -20,23 +23,29 @@ struct LinesSpec {
     std::string order; ///< of the lines; a column list
     std::vector<LineColumn> columns;
     std::string number = {}; ///< field that counts the lines 1, 2, 3 ...
-    /// A cell was filled: the place for amounts and names that follow from it.
-    std::function<void(const Desk &, Row &line, const std::string &column)> filled = {};
 };
 
 /// A grid in which lines are typed. Enter goes to the next cell and, behind the last one, begins a new line.
+/// F2, a double click or the small button of a cell opens its picker.
 class LineGrid : public QWidget {
     Q_OBJECT
 public:
     LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent = nullptr);
 
+    /// A cell was filled: the place for what follows from it. A Refusal is told, and the entry stays open.
+    std::function<void(Row &line, const std::string &column)> filled;
+
     const Rows &lines() const;
     void setLines(Rows lines);
+    int current() const; ///< line with the mark, -1 when there is none
+    void setLine(int at, const Row &line);
     void setState(Editing state);
     void startTyping(); ///< in the first cell; an empty document gets its first line
+    /// Takes over the cell that is still being typed. False when it can't be taken, which the user was told.
+    bool finish();
 
 signals:
-    void edited();
+    void edited(); ///< by the user or by the program, while the document is written
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -45,11 +54,12 @@ private:
     void insertLine();
     void removeLine();
     void copyLine();
-    void goOn();
+    void go(int direction);
 
     const LinesSpec m_spec;
     LineModel *m_model;
     QTableView *m_view;
+    CellDelegate *m_cells;
     std::vector<QWidget *> m_buttons;
 };
 

@@ -2,19 +2,20 @@
 #include "framework/helpbuttons.h"
 #include "framework/picker.h"
 #include "framework/recordwindow.h"
+#include "framework/text.h"
 #include <QToolButton>
 
 namespace {
-constexpr const char *shared = "共用片語"; ///< the group that every field offers
-
-/// The phrases of a field: those of groups named after it, and the shared ones.
+/// The phrases of a field: those of groups whose name begins like its own, and the shared ones.
 Rows phrasesFor(const Desk &desk, const Values &arguments) {
-    const QString its = arguments.size() > 1 ? arguments[1].text().trimmed() : QString();
-    const QString group = its.isEmpty() ? QString(shared) : its;
-    return desk.shop.store.read(
-        "SELECT * FROM phrase WHERE substr(phmstno, 1, length(?)) = ? OR phmstno IN (?, 'COMMDATA') "
-        "ORDER BY phrasename",
-        {group, group, shared});
+    QString condition;
+    Values names;
+    for (const QString &name : {arguments.size() > 1 ? arguments[1].text().trimmed() : QString(),
+                                QString("共用片語"), QString("COMMDATA"), text("共用片語", "Common")}) {
+        condition += (names.empty() ? "" : " OR ") + QString("substr(phmstno, 1, length(?)) = ?");
+        names.insert(names.end(), {name, name});
+    }
+    return desk.shop.store.read("SELECT * FROM phrase WHERE " + condition + " ORDER BY phrasename", names);
 }
 
 /// Empty lines disappear; a new line takes the next number of its group, and no number comes twice.
@@ -46,8 +47,8 @@ void addPhraseWindows(WindowTable &windows) {
                     .table = "phrase",
                     .link = "phmstno",
                     .order = "phrasename",
-                    .columns = {{text("片   語  內  容", "phrasename"), 40},
-                                {text("說明/代號", "phraseno"), 16},
+                    .columns = {{field::text("片   語  內  容", "phrasename"), 40},
+                                {field::text("說明/代號", "phraseno"), 16},
                                 {number("序  號", "pkno").readOnly(), 8}},
                 },
             .buttons = helpButtons(),

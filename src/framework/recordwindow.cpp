@@ -3,34 +3,33 @@
 #include "framework/finishwindow.h"
 #include "framework/text.h"
 #include "framework/theme.h"
-#include <QHeaderView>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QScrollArea>
 #include <QScroller>
-#include <QTableView>
 #include <QToolButton>
 #include <QVBoxLayout>
 
 using namespace theme;
 
-RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
+RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Values &arguments)
     : QDialog(desk.parent)
     , m_desk(desk.under(this))
-    , m_spec(spec) {
+    , m_spec(spec)
+    , m_arguments(arguments) {
     setObjectName(spec.name);
     setWindowTitle(spec.title);
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(px(12), px(10), px(12), px(12));
     grid->setSpacing(px(10));
     m_commands = new CommandBar(shop());
+    m_records = new RecordBrowser(shop(), spec.table, spec.order.empty() ? spec.key : spec.order, spec.list);
     grid->addWidget(m_commands, 0, 0, 1, 2);
-    m_side = makeSide();
-    grid->addWidget(m_side, 1, 0);
+    grid->addWidget(m_records, 1, 0);
     grid->addWidget(makeMain(), 1, 1);
     if (m_spec.keypad) {
         m_keypad = new Keypad(m_desk, *m_form, *m_spec.keypad);
-        m_keypad->setFixedWidth(m_side->sizeHint().width());
+        m_keypad->setFixedWidth(m_records->sizeHint().width());
         grid->addWidget(m_keypad, 1, 0);
     }
     grid->setColumnStretch(1, 1);
@@ -39,74 +38,17 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec)
     if (spec.query.isEmpty()) m_commands->button("seabtn")->hide();
     if (spec.print.isEmpty()) m_commands->button("prnbtn")->hide();
     connect(m_commands, &CommandBar::pressed, this, &RecordWindow::press);
-    connect(m_navigator, &Navigator::pressed, this, &RecordWindow::press);
-    connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
-            [this](const QModelIndex &index) {
-                if (state() == Editing::Browsing && index.isValid()) show(m_list->row(index.row()));
-            });
-
-    m_list->select(spec.table, {}, {}, QString::fromStdString(spec.order.empty() ? spec.key : spec.order));
-    show(m_list->row(0));
-    connect(m_list, &RowList::renewed, this, &RecordWindow::showPlace);
+    connect(m_records, &RecordBrowser::chosen, this, [this](const Row &record) {
+        if (state() == Editing::Browsing) show(record);
+    });
+    show(m_records->first());
     setState(Editing::Browsing);
     finishWindow(m_desk, *this, WindowSize::Full);
     if (m_spec.opened) m_spec.opened(*this);
 }
 
-/// The list of all records with what moves in it.
-QWidget *RecordWindow::makeSide() {
-    auto *side = new QWidget;
-    auto *column = new QVBoxLayout(side);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(px(8));
-    m_navigator = new Navigator(shop());
-    m_list = new RowList(shop(), m_spec.list, this);
-    m_view = makeListView(m_list);
-    m_view->setObjectName("xbrowse1");
-    m_view->horizontalHeader()->setVisible(m_spec.list.size() > 1);
-    m_view->setFixedWidth(wide() ? px(320) : m_navigator->sizeHint().width());
-    m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    m_view->horizontalHeader()->setStretchLastSection(false);
-    m_view->horizontalHeader()->setSectionResizeMode(int(m_spec.list.size()) - 1, QHeaderView::Stretch);
-    m_place = label({}, "caption");
-    m_place->setObjectName("place");
-    m_place->setAlignment(Qt::AlignCenter);
-    auto *pages = new QHBoxLayout;
-    const auto addPage = [&](const char *name, const QString &caption, int direction) {
-        QToolButton *button = wordButton(name, caption);
-        connect(button, &QToolButton::clicked, this, [this, direction] { scroll(direction); });
-        m_buttons.push_back({button, RecordButton::Browsing});
-        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-        pages->addWidget(button);
-    };
-    addPage("pageup", text("上頁&B", "Page up&B"), -1);
-    addPage("pagedown", text("下頁&N", "Page down&N"), 1);
-    column->addWidget(m_navigator);
-    column->addWidget(m_view, 1);
-    column->addLayout(pages);
-    column->addWidget(m_place);
-    return side;
-}
-
-/// Title, buttons of its own, state and form.
+/// Title, form and lines.
 QWidget *RecordWindow::makeMain() {
-    auto *main = new QWidget;
-    auto *column = new QVBoxLayout(main);
-    column->setContentsMargins(0, 0, 0, 0);
-    auto *head = new QHBoxLayout;
-    head->setSpacing(px(8));
-    head->addWidget(label(m_spec.title, "title"));
-    head->addStretch();
-    for (const RecordButton &each : m_spec.buttons) {
-        if (each.condition && !each.condition(shop())) continue;
-        QToolButton *button = wordButton(each.name, each.caption);
-        connect(button, &QToolButton::clicked, this,
-                [this, press = each.press] { attempt([&] { press(*this); }); });
-        m_buttons.push_back({button, each.when});
-        head->addWidget(button);
-    }
-    m_state = label({}, "state");
-    head->addWidget(m_state);
     m_form = new Form(m_desk, m_spec.fields, m_spec.table);
     auto *area = new QScrollArea;
     area->setWidgetResizable(true);
@@ -121,14 +63,49 @@ QWidget *RecordWindow::makeMain() {
         connect(m_form, &Form::left, this, [this](const QString &column) {
             attempt([&] { m_spec.filled(*this, column.toStdString()); });
         });
-    column->addLayout(head);
-    column->addWidget(area, m_spec.lines ? 0 : 1);
+
+    auto *main = new QWidget;
+    auto *column = new QVBoxLayout(main);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(makeTitle());
+    column->addWidget(area, 3);
     if (m_spec.lines) {
-        m_lines = new LineGrid(m_desk, *m_spec.lines);
-        area->setFixedHeight(m_form->sizeHint().height() + px(4));
-        column->addWidget(m_lines, 1);
+        makeLines();
+        area->setMaximumHeight(m_form->sizeHint().height() + px(4));
+        column->addWidget(m_lines, 2);
     }
     return main;
+}
+
+/// With the buttons of the window's own and the state.
+QWidget *RecordWindow::makeTitle() {
+    auto *title = new QWidget;
+    auto *row = new QHBoxLayout(title);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(px(8));
+    row->addWidget(label(m_spec.title, "title"));
+    row->addStretch();
+    for (const RecordButton &each : m_spec.buttons) {
+        if (each.condition && !each.condition(shop())) continue;
+        QToolButton *button = wordButton(each.name, each.caption);
+        connect(button, &QToolButton::clicked, this, [this, press = each.press] {
+            if (!m_lines || m_lines->finish()) attempt([&] { press(*this); });
+        });
+        m_buttons.push_back({button, each.when});
+        row->addWidget(button);
+    }
+    row->addWidget(m_state = label({}, "state"));
+    return title;
+}
+
+void RecordWindow::makeLines() {
+    m_lines = new LineGrid(m_desk, *m_spec.lines);
+    if (m_spec.lineFilled)
+        m_lines->filled = [this](Row &line, const std::string &column) {
+            m_spec.lineFilled(*this, line, column);
+        };
+    if (m_spec.linesChanged)
+        connect(m_lines, &LineGrid::edited, this, [this] { m_spec.linesChanged(*this); });
 }
 
 void RecordWindow::log(const QString &control, const QString &action) {
@@ -148,9 +125,9 @@ void RecordWindow::setState(Editing state) {
     m_form->setState(state);
     if (m_lines) m_lines->setState(state);
     m_commands->setEditing(editing);
-    m_side->setEnabled(!editing);
+    m_records->setEnabled(!editing);
     if (m_keypad) {
-        m_side->setVisible(!editing);
+        m_records->setVisible(!editing);
         m_keypad->setVisible(editing);
     }
     for (const auto &[button, when] : m_buttons)
@@ -160,7 +137,7 @@ void RecordWindow::setState(Editing state) {
                                                   : text("瀏覽", "Browsing"));
     mark(m_state, "busy", editing);
     if (!editing)
-        m_view->setFocus(); // the arrow keys go through the records
+        m_records->setFocus();
     else if (state == Editing::Adding || !m_form->focusOn(m_spec.start))
         m_form->focusFirst();
 }
@@ -170,34 +147,13 @@ void RecordWindow::show(const Row &record) {
     setDraft(record ? record : shop().store.blank(m_spec.table));
     if (m_lines)
         m_lines->setLines(record ? readLines(shop().store, *m_spec.lines, record[m_spec.key]) : Rows());
-    showPlace();
+    m_records->setCurrent(record);
     if (m_spec.shown) m_spec.shown(*this, record);
-}
-
-/// Marks the record in the list. A long list is still being read when the window opens.
-void RecordWindow::showPlace() {
-    const int at = m_record ? m_list->find(m_record["id"].integer()) : -1;
-    {
-        const QSignalBlocker quiet(m_view->selectionModel());
-        m_view->setCurrentIndex(m_list->index(at, 0));
-        m_view->viewport()->update();
-    }
-    const bool known = at >= 0 && m_list->isComplete();
-    m_navigator->setPlace(!m_record || at == 0, !m_record || (known && at == m_list->size() - 1));
-    m_place->setText(!m_record ? text("尚無資料", "No data")
-                     : known   ? text("第 %1 筆，共 %2 筆", "%1 of %2").arg(at + 1).arg(m_list->size())
-                               : QString());
-}
-
-void RecordWindow::scroll(int pages) {
-    m_view->setFocus();
-    scrollPages(m_view, pages);
 }
 
 bool RecordWindow::goTo(const Value &key) {
     const Row found = shop().store.find(m_spec.table, m_spec.key, key);
     if (!found) return false;
-    if (m_list->isComplete() && m_list->find(found["id"].integer()) < 0) m_list->reload();
     show(found);
     return true;
 }
@@ -214,9 +170,9 @@ void RecordWindow::setDraft(const Row &record) {
 }
 
 void RecordWindow::refresh() {
-    m_list->reload();
+    m_records->reload();
     const Row again = m_record ? shop().store.find(m_spec.table, "id", m_record["id"]) : Row();
-    show(again ? again : m_list->row(0));
+    show(again ? again : m_records->first());
 }
 
 void RecordWindow::press(const QString &button) {
@@ -230,13 +186,11 @@ void RecordWindow::press(const QString &button) {
     for (const auto &action : actions)
         if (button == action.name) return (this->*action.run)();
     if (button == "prnbtn" && !m_spec.print.isEmpty())
-        m_desk.open(m_spec.print);
-    else if (button == "browbtn")
-        m_view->setFocus();
+        m_desk.open(m_spec.print, {m_form->value(m_spec.key)});
     else if (button == "closebtn")
         log(button, {}), accept();
     else
-        move(button);
+        m_records->move(button);
 }
 
 void RecordWindow::add() {
@@ -265,11 +219,11 @@ void RecordWindow::undo() {
     log("abortbtn", {});
     const bool wasNew = state() == Editing::Adding;
     setState(Editing::Browsing);
-    show(wasNew ? outermost(false) : m_record);
+    show(wasNew ? m_records->last() : m_record);
 }
 
 void RecordWindow::save() {
-    if (state() == Editing::Browsing || !m_form->check()) return;
+    if (state() == Editing::Browsing || !m_form->check() || (m_lines && !m_lines->finish())) return;
     const bool adding = state() == Editing::Adding;
     Row after = draft();
     try {
@@ -288,7 +242,7 @@ void RecordWindow::save() {
         return;
     }
     const Value key = after[m_spec.key];
-    m_list->reload();
+    m_records->reload();
     setState(Editing::Browsing);
     goTo(key);
     if (m_spec.afterSave) m_spec.afterSave(*this, m_record);
@@ -344,7 +298,7 @@ void RecordWindow::erase() {
     }
     if (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record)) return;
     if (!shop().messages.ask(text("N是否確定刪除?", "NAre you sure you deleted?"))) return;
-    const Row next = neighbour(true);
+    const Row next = m_records->after(m_record);
     try {
         shop().store.write([&] {
             if (m_spec.inDelete) m_spec.inDelete(*this, m_record);
@@ -362,56 +316,17 @@ void RecordWindow::erase() {
                                QString::fromUtf8(error.what()));
         return;
     }
-    m_list->reload();
-    show(next ? next : outermost(false));
+    m_records->reload();
+    show(next ? next : m_records->last());
 }
 
 void RecordWindow::query() {
     if (m_spec.query.isEmpty()) return;
     if (const auto key = m_desk.open(m_spec.query); key && !key->isBlank() && key->text() != "NOSHOW")
-        if (!goTo(*key)) show(outermost(true));
+        if (!goTo(*key)) show(m_records->first());
 }
 
 void RecordWindow::adjust() { m_desk.open("Scr_" + m_spec.name); }
-
-/// What the records are ordered by, ending with their number.
-QStringList RecordWindow::keys() const {
-    const std::string &order = m_spec.order.empty() ? m_spec.key : m_spec.order;
-    return order == "id" ? QStringList{"id"} : QStringList{QString::fromStdString(order), "id"};
-}
-
-/// The next record in this direction as it stands in the store now.
-Row RecordWindow::neighbour(bool forward) const {
-    Values values;
-    for (const QString &key : keys()) values.push_back(m_record[key.toStdString()]);
-    const char *direction = forward ? "" : " DESC";
-    return m_desk.shop.store.readOne(QString("SELECT * FROM %1 WHERE (%2) %3 (%4) ORDER BY %5 LIMIT 1")
-                                         .arg(QString::fromStdString(m_spec.table), keys().join(','),
-                                              forward ? ">" : "<", QStringList(keys().size(), "?").join(','),
-                                              keys().join(direction + QString(",")) + direction),
-                                     values);
-}
-
-Row RecordWindow::outermost(bool first) const {
-    const char *direction = first ? "" : " DESC";
-    return m_desk.shop.store.readOne(
-        QString("SELECT * FROM %1 ORDER BY %2 LIMIT 1")
-            .arg(QString::fromStdString(m_spec.table), keys().join(direction + QString(",")) + direction));
-}
-
-void RecordWindow::move(const QString &button) {
-    const bool forward = button == "nextbtn" || button == "topbtn";
-    const bool end = button == "topbtn" || button == "endbtn";
-    const Row next = end || !m_record ? outermost(forward) : neighbour(forward);
-    if (!next) {
-        shop().messages.msgbox(!m_record ? text("S檔內無任何資料", "SFile without any data")
-                               : forward ? text("S已最後一筆", "SHas been for the last data")
-                                         : text("S已最上一筆", "SThe first data"));
-        return;
-    }
-    if (m_list->isComplete() && m_list->find(next["id"].integer()) < 0) m_list->reload();
-    show(next);
-}
 
 void RecordWindow::keyPressEvent(QKeyEvent *event) {
     const auto click = [&](const char *name) { m_commands->button(name)->click(); };
@@ -420,7 +335,7 @@ void RecordWindow::keyPressEvent(QKeyEvent *event) {
     case Qt::Key_F4: return click("abortbtn");
     case Qt::Key_F5: return void(m_form->focusOn(m_spec.key));
     case Qt::Key_F6:
-        return m_lines && state() != Editing::Browsing ? m_lines->startTyping() : m_view->setFocus();
+        return m_lines && state() != Editing::Browsing ? m_lines->startTyping() : m_records->setFocus();
     case Qt::Key_F7: return m_form->focusOn(m_spec.start) ? void() : m_form->focusFirst();
     default: QDialog::keyPressEvent(event);
     }
@@ -433,7 +348,7 @@ void RecordWindow::reject() {
 void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
     windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         try {
-            RecordWindow window(desk, spec);
+            RecordWindow window(desk, spec, arguments);
             if (!arguments.empty()) window.goTo(arguments.front());
             window.exec();
             return window.record() ? std::optional(window.record()[spec.key]) : std::nullopt;

@@ -3,11 +3,10 @@
 #include "framework/form.h"
 #include "framework/keypad.h"
 #include "framework/linegrid.h"
-#include "framework/rowlist.h"
+#include "framework/recordbrowser.h"
 #include <QDialog>
 
 class QLabel;
-class QTableView;
 class QToolButton;
 class RecordWindow;
 
@@ -23,7 +22,8 @@ struct RecordButton {
 };
 
 /// A window that maintains the records of one table, as data. See src/inventory/stock.cpp for a whole one.
-/// With lines it is a document window: header and lines are stored together. See src/framework/phrases.cpp.
+/// With lines it is a document window: header and lines are stored together. See src/framework/phrases.cpp,
+/// and tests/framework/linegrid_test.cpp for a purchase with look-ups, totals and a number of its own.
 struct RecordSpec {
     QString name; ///< of the window and of its script
     QString title;
@@ -32,7 +32,7 @@ struct RecordSpec {
     std::vector<FormField> fields;
     std::vector<ListColumn> list; ///< beside the form
     QString query;                ///< dialog of the query button; answers the key to go to
-    QString print;                ///< window of the print button
+    QString print;                ///< window of the print button; opened with the key
     QString keyMissing;           ///< message when a record without a key is saved
     std::optional<LinesSpec> lines = {};
     std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
@@ -46,6 +46,9 @@ struct RecordSpec {
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
     /// A field was left with a new value.
     std::function<void(RecordWindow &, const std::string &column)> filled = {};
+    /// A cell of a line was filled. What is refused stays open.
+    std::function<void(RecordWindow &, Row &line, const std::string &column)> lineFilled = {};
+    std::function<void(RecordWindow &)> linesChanged = {};      ///< the place for totals
     std::function<bool(RecordWindow &, Row &)> beforeSave = {}; ///< asks and completes; false goes on editing
     /// Inside the transaction, before the record is written. `before` is empty for a new one; `lines` are
     /// those of a document.
@@ -58,14 +61,15 @@ struct RecordSpec {
 class RecordWindow : public QDialog {
     Q_OBJECT
 public:
-    RecordWindow(const Desk &desk, const RecordSpec &spec);
+    RecordWindow(const Desk &desk, const RecordSpec &spec, const Values &arguments = {});
 
     Form &form() { return *m_form; }
     LineGrid *lines() { return m_lines; } ///< nullptr without lines
     CommandBar &commands() { return *m_commands; }
     Shop &shop() { return m_desk.shop; }
     const Desk &desk() const { return m_desk; }
-    const Row &record() const { return m_record; } ///< as stored; empty when there is none
+    const Values &arguments() const { return m_arguments; } ///< that the window was opened with
+    const Row &record() const { return m_record; }          ///< as stored; empty when there is none
     Editing state() const { return m_form->state(); }
     /// The whole record as it stands now, with the fields that the form doesn't show.
     Row draft() const;
@@ -81,11 +85,11 @@ protected:
     void reject() override; ///< Esc leaves only a window in which nothing is being typed
 
 private:
-    QWidget *makeSide();
     QWidget *makeMain();
+    QWidget *makeTitle();
+    void makeLines();
     void setState(Editing state);
     void attempt(const std::function<void()> &steps);
-    void scroll(int pages);
     void add();
     void edit();
     void save();
@@ -93,27 +97,20 @@ private:
     void erase();
     void query();
     void adjust();
-    void move(const QString &button);
     void show(const Row &record);
     void store(Row &after);
     void meetOtherStation(const Row &typed);
-    void showPlace();
-    Row neighbour(bool forward) const;
-    Row outermost(bool first) const;
-    QStringList keys() const;
     void log(const QString &control, const QString &action);
 
     Desk m_desk;
     const RecordSpec m_spec;
+    const Values m_arguments;
     CommandBar *m_commands;
-    QWidget *m_side; ///< the list and what moves in it
-    Navigator *m_navigator;
-    RowList *m_list;
-    QTableView *m_view;
+    RecordBrowser *m_records;
     Form *m_form;
     LineGrid *m_lines = nullptr;
     Keypad *m_keypad = nullptr;
-    QLabel *m_state, *m_place;
+    QLabel *m_state;
     std::vector<std::pair<QToolButton *, RecordButton::When>> m_buttons;
     Row m_record, m_draft;
 };

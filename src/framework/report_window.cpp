@@ -47,17 +47,6 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec)
     m_form->focusFirst();
 }
 
-Row ReportWindow::chosen() const {
-    std::vector<std::string> names;
-    Values values;
-    for (const FormField &field : m_spec.fields) {
-        if (field.column.empty()) continue;
-        names.push_back(field.column);
-        values.push_back(m_form->value(field.column));
-    }
-    return {std::make_shared<const Columns>(std::move(names)), std::move(values)};
-}
-
 /// What was chosen, as a line for the head of the report.
 QString ReportWindow::criteria() const {
     QStringList told;
@@ -74,7 +63,7 @@ void ReportWindow::put(const ReportOrder &order) {
     if (!m_form->check()) return;
     ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, {}, {}, m_spec.title, criteria()};
     try {
-        const Row choice = chosen();
+        const Row choice = m_form->values();
         if (m_spec.rows) data.rows = m_spec.rows(m_desk, choice);
         if (m_spec.complete) m_spec.complete(m_desk, choice, data);
     } catch (const Refusal &refusal) {

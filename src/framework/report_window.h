@@ -30,7 +30,6 @@ public:
     Form &form() { return *m_form; }
 
 private:
-    Row chosen() const;
     QString criteria() const;
     void put(const ReportOrder &order);
     void adjust();

@@ -1,0 +1,144 @@
+#include "framework/picker.h"
+#include "framework/recordwindow.h"
+#include "support/windows.h"
+#include <QLineEdit>
+#include <QTableView>
+
+namespace {
+using namespace field;
+
+Decimal totalOf(const Row &line) {
+    return (line["tradeqty"].number() * line["saleprice"].number()).rounded(0);
+}
+
+/// A barcode becomes the code of its goods, which bring their price.
+void findGoods(RecordWindow &window, Row &line, const std::string &column) {
+    if (column != "goodno") return;
+    Store &store = window.shop().store;
+    Row goods = store.find("goods", "gbarcode", line["goodno"]);
+    if (!goods) goods = store.find("goods", "goodno", line["goodno"]);
+    if (!goods) throw Refusal("S 資料不存在,請重新輸入");
+    line.set("goodno", goods["goodno"]);
+    line.set("saleprice", goods["cost"]);
+}
+
+/// A purchase: its number is shown and taken by the save, its amount follows from the lines.
+const RecordSpec purchase{
+    .name = "input",
+    .title = "廠商進貨資料管理系統",
+    .table = "inp",
+    .key = "tradeno",
+    .fields = {key("進貨單號", "tradeno"), date("進貨日期", "tradedate"),
+               number("進貨小計", "amount").amount().readOnly()},
+    .list = {{"進貨單號", "tradeno", 10}},
+    .query = {},
+    .print = {},
+    .keyMissing = "S 進貨單號無法為空白,故不可存檔",
+    .lines =
+        LinesSpec{
+            .table = "ipitem",
+            .link = "tradeno",
+            .order = "line_no",
+            .columns = {{number("項次", "line_no").readOnly(), 4},
+                        {text("貨品代號", "goodno").opens("seekgood"), 14},
+                        {text("貨品名稱", "goodname"), 20,
+                         [](const Shop &shop, const Row &line) {
+                             const Row goods = shop.store.find("goods", "goodno", line["goodno"]);
+                             return goods ? goods["goodname"].text() : QString();
+                         }},
+                        {number("進貨數量", "tradeqty").quantity(), 8},
+                        {number("單價", "saleprice").price(), 8},
+                        {number("總價", "total"), 10,
+                         [](const Shop &, const Row &line) { return totalOf(line).text(); }},
+                        {text("庫存代號", "goodno2").when(Setting::goods_unit_conv), 10}},
+            .number = "line_no",
+        },
+    .fresh = [](RecordWindow &, Row &document) { document.set("tradeno", "A00001"); },
+    .adding =
+        [](RecordWindow &window) {
+            window.form().setLocked("tradeno", true);
+            window.form().focusFirst();
+        },
+    .lineFilled = findGoods,
+    .linesChanged =
+        [](RecordWindow &window) {
+            Decimal amount;
+            for (const Row &line : window.lines()->lines()) amount += totalOf(line);
+            window.form().setValue("amount", amount);
+        },
+    .inSave =
+        [](RecordWindow &, const Row &before, Row &document, Rows &lines) {
+            if (!before) document.set("tradeno", "A00002"); // another station took the first
+            std::erase_if(lines, [](const Row &line) { return line["goodno"].isBlank(); });
+        },
+};
+
+struct LineGridTest : testing::Test, TestDesk {
+    LineGridTest() {
+        shop.add("goods", {{"goodno", "G1"}, {"gbarcode", "471"}, {"goodname", "茶"}, {"cost", 30}});
+        shop.add("goods", {{"goodno", "G2"}, {"goodname", "咖啡"}, {"cost", 50}});
+        addPicker(windows, {.name = "seekgood",
+                            .title = "商品",
+                            .key = "goodno",
+                            .columns = {{"商品代號", "goodno"}},
+                            .view = "goods_sv"});
+        window = std::make_unique<RecordWindow>(desk, purchase);
+        show(*window);
+        press(*window, Qt::Key_A, Qt::AltModifier);
+    }
+    QString shown(int line, int column) {
+        const auto *model = window->lines()->findChild<QTableView *>()->model();
+        return model->index(line, column).data().toString();
+    }
+    Rows stored() { return shop.store.read("SELECT * FROM ipitem ORDER BY line_no"); }
+    std::unique_ptr<RecordWindow> window;
+};
+}
+
+TEST_F(LineGridTest, APurchaseIsTypedScannedAndPicked) {
+    type(*window, "1150316\r");
+    press(*window, Qt::Key_F6);
+    type(*window, "471\r2\r\r"); // a scan, two pieces, the price as it comes
+    EXPECT_EQ(shown(0, 1) + shown(0, 2) + shown(0, 5), "G1茶60");
+    inDialog([](QWidget &picker) {
+        press(picker, Qt::Key_Down);
+        press(picker, Qt::Key_Return);
+    });
+    press(*window, Qt::Key_F2);
+    type(*window, "3");
+    EXPECT_EQ(window->form().value("amount").number(), Decimal(60));
+    picture(*window, "purchase");
+    shop.messages.answers = {Answer::No};
+    press(*window, Qt::Key_F3);
+
+    ASSERT_EQ(stored().size(), 2u);
+    EXPECT_EQ(stored()[1]["goodno"].text(), "G2");
+    EXPECT_EQ(stored()[1]["tradeqty"].number(), Decimal(3)) << "the cell was still being typed";
+    const Row document = shop.store.find("inp", "tradeno", "A00002");
+    ASSERT_TRUE(document);
+    EXPECT_EQ(document["amount"].number(), Decimal(210));
+}
+
+TEST_F(LineGridTest, ARefusedEntryStaysOpen) {
+    press(*window, Qt::Key_F6);
+    const auto *grid = window->lines()->findChild<QTableView *>();
+    const auto entry = [&] {
+        const auto *editor = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+        return editor && grid->currentIndex().column() == 1 ? editor->text() : "-";
+    };
+    type(*window, "X9");
+    for (const Qt::Key leaving : {Qt::Key_Return, Qt::Key_Tab, Qt::Key_F3}) {
+        shop.messages.asked.clear();
+        press(*window, leaving);
+        EXPECT_EQ(shop.messages.asked, QStringList("S 資料不存在,請重新輸入")) << leaving;
+        EXPECT_EQ(entry(), "X9") << leaving;
+    }
+    shop.messages.asked.clear();
+    QTest::mouseClick(grid->viewport(), Qt::LeftButton, {},
+                      grid->visualRect(grid->model()->index(0, 3)).center());
+    QTRY_COMPARE(shop.messages.asked.size(), 1);
+    EXPECT_EQ(entry(), "X9") << "after a touch elsewhere";
+    press(*window, Qt::Key_F4);
+    EXPECT_EQ(window->state(), Editing::Browsing);
+    EXPECT_EQ(shop.messages.asked.size(), 1) << "undo asks for nothing";
+}
