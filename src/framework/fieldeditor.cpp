@@ -24,22 +24,15 @@ private:
     int m_bytes;
 };
 
-/// Numbers with so many decimals. Too many digits before the point are let through and told when the field is
-/// left: half a barcode, scanned into a price by mistake, would look like one.
+/// Numbers of any length. What is too long is told when the field is left: half a barcode, scanned into a
+/// price by mistake, would look like one, and 12.5 without its point like 125.
 class Digits : public QValidator {
 public:
-    Digits(int decimals, QObject *parent) : QValidator(parent), m_decimals(decimals) {}
+    using QValidator::QValidator;
     State validate(QString &text, int &) const override {
-        const QString plain = QString(text).remove(u',');
-        if (plain.isEmpty() || plain == "-" || plain == ".") return Intermediate;
-        if (!Decimal::parse(plain)) return Invalid;
-        const qsizetype point = plain.indexOf(u'.');
-        if (point < 0) return Acceptable;
-        return m_decimals == 0 || plain.size() - point - 1 > m_decimals ? Invalid : Acceptable;
+        if (text.isEmpty() || text == "-" || text == "." || text == "-.") return Intermediate;
+        return Decimal::parse(text) ? Acceptable : Invalid;
     }
-
-private:
-    int m_decimals;
 };
 }
 
@@ -88,7 +81,7 @@ QWidget *FieldEditor::make() const {
     auto *line = new QLineEdit;
     if (m_field.kind == FormField::Number) {
         line->setAlignment(Qt::AlignRight);
-        line->setValidator(new Digits(decimals(), line));
+        line->setValidator(new Digits(line));
     } else if (const int bytes =
                    m_stored && m_stored->type == schema::Type::Text ? m_stored->width : m_field.bytes;
                bytes > 0 && m_field.kind != FormField::Secret) {
@@ -157,7 +150,7 @@ void FieldEditor::type(QWidget *editor, const QString &text) const {
     }
     auto *line = static_cast<QLineEdit *>(editor);
     QString entry = text;
-    if (m_field.kind == FormField::Number) entry = this->text(Decimal::leading(text).rounded(decimals()));
+    if (m_field.kind == FormField::Number) entry = Decimal::leading(text).text();
     if (m_field.kind == FormField::Date)
         entry = this->text(dateFrom(m_shop.settings, text).value_or(QDate()));
     const auto fits = [&] {
@@ -179,6 +172,9 @@ QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
             if (!number) return ::text("S數字有誤,請重新輸入", "SThis is not a number");
             if (QString::number(number->whole()).size() > digits())
                 return ::text("S數字超過欄位長度", "SThe number is too long for this field");
+            if (number->rounded(decimals()) != *number)
+                return decimals() ? ::text("S小數位數太多,最多 %1 位", "SAt most %1 decimals").arg(decimals())
+                                  : ::text("S此欄位只能輸入整數", "SThis field takes whole numbers only");
         }
     }
     const Value typed = value(editor);

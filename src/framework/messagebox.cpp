@@ -75,7 +75,7 @@ public:
         layout->setVerticalSpacing(theme::px(24));
         layout->addWidget(sign, 0, 0, Qt::AlignTop);
         layout->addWidget(shown, 0, 1);
-        auto *buttons = new ButtonRow;
+        auto *buttons = new ButtonRow(this); // a focus counts only within the window
         buttons->stretch();
         for (const Answer answer : kind.answers) {
             const auto [chinese, english] = captionOf(answer);

@@ -2,6 +2,7 @@
 #include "framework/theme.h"
 #include <QBoxLayout>
 #include <QButtonGroup>
+#include <QKeyEvent>
 #include <QRadioButton>
 
 OptionGroup::OptionGroup(const std::vector<std::pair<QString, QString>> &choices, Qt::Orientation orientation)
@@ -13,6 +14,7 @@ OptionGroup::OptionGroup(const std::vector<std::pair<QString, QString>> &choices
     for (const auto &[value, caption] : choices) {
         auto *button = new QRadioButton(caption);
         button->setObjectName(value);
+        button->installEventFilter(this);
         m_buttons->addButton(button);
         layout->addWidget(button);
         if (!focusProxy()) setFocusProxy(button);
@@ -34,6 +36,15 @@ void OptionGroup::setValue(const QString &value) {
     m_buttons->setExclusive(false); // else the last one can't be taken back
     for (QAbstractButton *button : m_buttons->buttons()) button->setChecked(button->objectName() == value);
     m_buttons->setExclusive(true);
+}
+
+/// Arrows go from choice to choice. While there is none, the first arrow makes one.
+bool OptionGroup::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() != QEvent::KeyPress || m_buttons->checkedButton()) return false;
+    const int key = static_cast<QKeyEvent *>(event)->key();
+    if (key < Qt::Key_Left || key > Qt::Key_Down) return false;
+    static_cast<QAbstractButton *>(watched)->click();
+    return true;
 }
 
 void OptionGroup::setReadOnly(bool readOnly) {

@@ -19,6 +19,9 @@ public:
 signals:
     void chosen(); ///< by the user
 
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private:
     QButtonGroup *m_buttons;
 };

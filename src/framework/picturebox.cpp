@@ -130,7 +130,13 @@ void PictureBox::paintEvent(QPaintEvent *) {
         painter.setPen(colour("line"));
         painter.setBrush(colour("quiet"));
         painter.drawRoundedRect(QRectF(room).adjusted(.5, .5, -.5, -.5), px(4), px(4));
-        icon("picture", "edge").paint(&painter, room.adjusted(0, px(20), 0, -px(20)));
+        if (m_path.isEmpty()) {
+            icon("picture", "edge").paint(&painter, room.adjusted(0, px(20), 0, -px(20)));
+        } else {
+            painter.setPen(colour("red"));
+            painter.drawText(room.adjusted(px(8), 0, -px(8), 0), Qt::AlignCenter | Qt::TextWrapAnywhere,
+                             text("找不到圖片檔\n", "The picture is missing:\n") + m_path);
+        }
     } else {
         QRect place(QPoint(), m_picture.size());
         place.moveCenter(room.center());

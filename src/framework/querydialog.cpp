@@ -29,9 +29,10 @@ Condition conditionOf(const QuerySpec &spec, const Row &criteria) {
             conditions << column + "=?";
             values.push_back(typed);
         } else {
+            const bool anywhere = test == QuerySpec::Contains;
             conditions << column + " GLOB ?";
-            values.push_back((test == QuerySpec::Contains ? "*" : "") +
-                             pattern(typed.text().trimmed(), spec.wildcards) + "*");
+            values.push_back((anywhere ? "*" : "") +
+                             pattern(typed.text().trimmed(), anywhere && spec.wildcards) + "*");
         }
     }
     return {conditions.join(" AND "), values};

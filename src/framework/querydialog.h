@@ -13,7 +13,7 @@ struct QuerySpec {
     std::map<std::string, Test> tests = {}; ///< without one: Contains; a typed key is the answer
     PickerSpec hits = {};                   ///< lists the records when several match
     bool blankFindsAll = true;              ///< else a dialog that is left blank answers nothing
-    bool wildcards = true;                  ///< typed "%" and "_" stand for any characters
+    bool wildcards = true;                  ///< in Contains, "%" and "_" stand for any characters
 };
 
 /// The records that match what stands in these fields, in the order of their keys.

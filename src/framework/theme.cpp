@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QStyleOption>
 #include <QTemporaryDir>
@@ -133,6 +134,8 @@ QString scaledSheet() {
     return result + sheet.mid(at);
 }
 
+bool isReadOnly(const QWidget *widget) { return widget && widget->property("readOnly").toBool(); }
+
 /// Boxes and dots are drawn here: a style sheet can show only picture files for them.
 class Style : public QProxyStyle {
 public:
@@ -152,6 +155,7 @@ public:
                        const QWidget *widget) const override {
         // Fusion shows the focus only after Tab, but Enter leads from field to field too.
         if (element == PE_FrameFocusRect && qobject_cast<const QAbstractButton *>(widget)) {
+            if (qobject_cast<const QPushButton *>(widget)) return; // its border shows it
             painter->save();
             painter->setRenderHint(QPainter::Antialiasing);
             painter->setPen(QPen(theme::colour("jade"), 1.5));
@@ -161,11 +165,12 @@ public:
         if (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton)
             return QProxyStyle::drawPrimitive(element, option, painter, widget);
         const bool on = option->state & State_On;
+        const bool readOnly = isReadOnly(widget) || (widget && isReadOnly(widget->parentWidget()));
         const QRectF box = QRectF(option->rect).adjusted(1.5, 1.5, -1.5, -1.5);
         painter->save();
         painter->setRenderHint(QPainter::Antialiasing);
-        painter->setPen(QPen(theme::colour(on ? "jade" : "edge"), 1.5));
-        painter->setBrush(theme::colour(on ? "jade" : "paper"));
+        painter->setPen(QPen(theme::colour(on ? "jade" : readOnly ? "line" : "edge"), 1.5));
+        painter->setBrush(theme::colour(on ? "jade" : readOnly ? "quiet" : "paper"));
         if (element == PE_IndicatorRadioButton) {
             painter->drawEllipse(box);
             painter->setPen(Qt::NoPen);

@@ -21,3 +21,16 @@ TEST(Form, ARangeStartsWithTheWholeAndTakesOverItsBeginning) {
     QApplication::sendEvent(form.editor("xendno"), &click);
     EXPECT_EQ(form.value("xendno").text(), "C2");
 }
+
+TEST(Form, ArrowsChooseAlsoWhenNothingIsChosenYet) {
+    TestDesk desk;
+    Form form(desk.desk, {field::options("性別", "sex", {"男", "女"}, 1)}, "sales");
+    form.show(desk.shop.store.blank("sales"));
+    form.setState(Editing::Adding);
+    show(form);
+    form.focusFirst();
+    for (const char *chosen : {"1", "2"}) {
+        press(form, Qt::Key_Right);
+        EXPECT_EQ(form.value("sex").text(), chosen);
+    }
+}

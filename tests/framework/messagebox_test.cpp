@@ -17,6 +17,7 @@ TEST(MessageBoxes, AnswerByKeyAndSayWhatKindTheyAre) {
         {"Y是否<b>刪除</b>", "選擇視窗", "是否<b>刪除</b>", Qt::Key_Return, Answer::Yes},
         {"Y是否刪除", "選擇視窗", "是否刪除", Qt::Key_Escape, Answer::No},
         {"N是否確定刪除?", "訊息視窗", "是否確定刪除?", Qt::Key_Return, Answer::No},
+        {"N是否確定刪除?", "訊息視窗", "是否確定刪除?", Qt::Key_Space, Answer::No},
         {"Z是否存檔", "選擇視窗", "是否存檔", Qt::Key_Escape, Answer::Cancel},
         {"R無回應", "訊息視窗", "無回應", Qt::Key_Return, Answer::Retry},
         {"I無回應", "訊息視窗", "無回應", Qt::Key_Return, Answer::Abort},

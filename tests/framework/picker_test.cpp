@@ -60,7 +60,7 @@ TEST(Query, FindsByPartsAndMindsTheCase) {
                          .fields = {field::text("", "ctmname"), field::text("", "ctmkname")},
                          .tests = {{"ctmkname", QuerySpec::Begins}}};
     const struct { const char *name, *category; size_t hits; } cases[] = {
-        {"nn", "", 2}, {"Ann", "", 1}, {"[1]", "", 1}, {"n_1", "", 1}, {"a%0", "", 1}, {"*", "", 0}, {"", "VIP", 1}, {"", "", 2}};
+        {"nn", "", 2}, {"Ann", "", 1}, {"[1]", "", 1}, {"n_1", "", 1}, {"a%0", "", 1}, {"*", "", 0}, {"", "VIP", 1}, {"", "VIP_", 0}, {"", "", 2}};
     for (const auto &c : cases) {
         Row criteria = shop.store.blank("ctm");
         criteria.set("ctmname", c.name);

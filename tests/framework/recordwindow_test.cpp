@@ -71,7 +71,8 @@ TEST_F(RecordWindowTest, TellsOfABadEntryWhenTheFieldIsLeft) {
     RecordSpec its = spec;
     its.table = "goods";
     its.key = "goodno";
-    its.fields = {key("商品代號", "goodno"), date("建檔日期", "datadate"), number("標準售價", "listprice"),
+    its.fields = {key("商品代號", "goodno"), date("建檔日期", "datadate"),
+                  number("標準售價", "listprice").price(), number("標準成本", "scost"),
                   text("商品名稱", "goodname")};
     its.list = {{"商品代號", "goodno"}};
     RecordWindow goods(desk, its);
@@ -82,7 +83,8 @@ TEST_F(RecordWindowTest, TellsOfABadEntryWhenTheFieldIsLeft) {
     const struct {
         const char *typed, *message, *corrected;
     } cases[] = {{"0800229", "S日期有誤,請重新輸入", "0800228"}, // 1991 had no such day
-                 {"4710088410037", "S數字超過欄位長度", "35"}};  // a scan
+                 {"12.5", "S此欄位只能輸入整數", "12"},          // else it would become 125
+                 {"4710088410037", "S數字超過欄位長度", "9"}};   // a scan
     for (const auto &c : cases) {
         type(goods, c.typed);
         press(goods, Qt::Key_Return);
