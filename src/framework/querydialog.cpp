@@ -22,10 +22,14 @@ Condition conditionOf(const QuerySpec &spec, const Row &criteria) {
     for (const FormField &field : spec.fields) {
         if (field.column.empty() || criteria[field.column].isBlank()) continue;
         const Value &typed = criteria[field.column];
-        const QString column = QString::fromStdString(field.column);
+        const QString column =
+            QString::fromStdString(field.range == FormField::Single ? field.column : field.tableKey);
         const auto found = spec.tests.find(field.column);
         const QuerySpec::Test test = found == spec.tests.end() ? QuerySpec::Contains : found->second;
-        if (test == QuerySpec::Equals || typed.kind() != Value::Kind::Text) {
+        if (field.range != FormField::Single) {
+            conditions << column + (field.range == FormField::Begin ? ">=?" : "<=?");
+            values.push_back(typed);
+        } else if (test == QuerySpec::Equals || typed.kind() != Value::Kind::Text) {
             conditions << column + "=?";
             values.push_back(typed);
         } else {
@@ -60,13 +64,13 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
         if (form->check()) dialog.accept();
     });
     dialog.setMinimumWidth(theme::px(640));
+    if (spec.opened) spec.opened(*form, desk);
     if (!dialog.ask(form)) return std::nullopt;
 
     const Value key = form->value(spec.key);
     if (!key.isBlank() && !spec.tests.contains(spec.key)) return key;
     if (spec.hits.columns.empty()) return std::nullopt;
-    Row criteria = desk.shop.store.blank(spec.table);
-    form->takeInto(criteria);
+    const Row criteria = form->values();
     const Condition condition = conditionOf(spec, criteria);
     if (condition.sql.isEmpty() && !spec.blankFindsAll) return std::nullopt;
     const Rows found = findMatches(desk.shop.store, spec, criteria, 2);

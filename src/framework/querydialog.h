@@ -9,13 +9,17 @@ struct QuerySpec {
     QString name;
     QString title;
     std::string table, key;
-    std::vector<FormField> fields;          ///< named after the columns they look in
+    /// Named after the columns they look in. The two ends of a range look in the column that they name, see
+    /// field::fromDate().
+    std::vector<FormField> fields;
     std::map<std::string, Test> tests = {}; ///< without one: Contains; a typed key is the answer
     PickerSpec hits = {};                   ///< lists the records when several match
     bool blankFindsAll = true;              ///< else a dialog that is left blank answers nothing
     bool wildcards = true;                  ///< in Contains, "%" and "_" stand for any characters
+    std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
 };
 
-/// The records that match what stands in these fields, in the order of their keys.
+/// The records that match what stands in these fields, in the order of their keys. `criteria` has a value for
+/// each field.
 Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria, int atMost = -1);
 void addQueryDialog(WindowTable &windows, const QuerySpec &spec);

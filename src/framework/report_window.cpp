@@ -1,6 +1,7 @@
 #include "framework/report_window.h"
 #include "base/text.h"
 #include "core/changelog.h"
+#include "framework/dialog.h"
 #include "framework/finishwindow.h"
 #include "framework/report_panel.h"
 #include "framework/theme.h"
@@ -8,6 +9,8 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
+#include <QTableView>
 #include <QVBoxLayout>
 
 using namespace theme;
@@ -20,7 +23,7 @@ QString shownIn(const QWidget *editor) {
 }
 }
 
-ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec)
+ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Values &arguments)
     : QDialog(desk.parent)
     , m_desk(desk.under(this))
     , m_spec(spec) {
@@ -33,7 +36,8 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec)
     column->setContentsMargins(px(12), px(12), px(12), px(12));
     column->setSpacing(px(12));
     column->addWidget(label(spec.title, "title"));
-    column->addWidget(m_form, 1);
+    column->addWidget(m_form, spec.list.empty() ? 1 : 0);
+    if (!spec.list.empty()) column->addWidget(makeList(), 1);
     column->addWidget(panel);
     connect(panel, &ReportPanel::ordered, this, &ReportWindow::put);
     connect(panel, &ReportPanel::adjusting, this, &ReportWindow::adjust);
@@ -42,9 +46,57 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec)
         accept();
     });
 
-    if (m_spec.opened) m_spec.opened(*m_form, m_desk);
-    finishWindow(m_desk, *this);
+    if (m_spec.opened) m_spec.opened(*m_form, m_desk, arguments);
+    finishWindow(m_desk, *this, spec.list.empty() ? WindowSize::Own : WindowSize::Full);
     m_form->focusFirst();
+}
+
+QWidget *ReportWindow::makeList() {
+    m_list = new RowList(m_desk.shop, m_spec.list, this);
+    auto *view = makeListView(m_list);
+    view->setObjectName("xbrowse1");
+    auto *buttons = new ButtonRow;
+    buttons->add("資料代入(&L)", "&Load", [this] { load(); })->setObjectName("load");
+    buttons->add("清除(&R)", "Clea&r", [this] { m_list->setRows({}); })->setObjectName("clear");
+    buttons->stretch();
+    buttons->add("上頁", "Page up", [view] { scrollPages(view, -1); });
+    buttons->add("下頁", "Page down", [view] { scrollPages(view, 1); });
+    buttons->add("最前", "First", [view] { view->selectRow(0); });
+    buttons->add("最後", "Last", [view] { view->selectRow(view->model()->rowCount() - 1); });
+    auto *list = new QWidget;
+    auto *column = new QVBoxLayout(list);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(px(8));
+    column->addWidget(buttons);
+    column->addWidget(view, 1);
+    return list;
+}
+
+/// What finds nothing leaves the list as it was.
+void ReportWindow::load() {
+    if (!m_form->check()) return;
+    attempt([this] {
+        Rows found = m_spec.rows(m_desk, m_form->values());
+        if (found.empty()) throw Refusal(text("S查無資料", "SNothing found"));
+        m_list->setRows(std::move(found));
+    });
+}
+
+Rows ReportWindow::rows(const Row &chosen) const {
+    if (!m_list) return m_spec.rows ? m_spec.rows(m_desk, chosen) : Rows();
+    if (m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
+    return m_list->rows();
+}
+
+void ReportWindow::attempt(const std::function<void()> &steps) const {
+    try {
+        steps();
+    } catch (const Refusal &refusal) {
+        m_desk.shop.messages.msgbox(refusal.text());
+    } catch (const std::exception &error) {
+        m_desk.shop.messages.msgbox(text("W輸出不成功!", "WOutput failed! ") +
+                                    QString::fromUtf8(error.what()));
+    }
 }
 
 /// What was chosen, as a line for the head of the report.
@@ -61,20 +113,13 @@ QString ReportWindow::criteria() const {
 
 void ReportWindow::put(const ReportOrder &order) {
     if (!m_form->check()) return;
-    ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, {}, {}, m_spec.title, criteria()};
-    try {
+    attempt([&] {
         const Row choice = m_form->values();
-        if (m_spec.rows) data.rows = m_spec.rows(m_desk, choice);
+        ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, rows(choice), {},
+                        m_spec.title,  criteria()};
         if (m_spec.complete) m_spec.complete(m_desk, choice, data);
-    } catch (const Refusal &refusal) {
-        m_desk.shop.messages.msgbox(refusal.text());
-        return;
-    } catch (const std::exception &error) {
-        m_desk.shop.messages.msgbox(text("W輸出不成功!", "WOutput failed! ") +
-                                    QString::fromUtf8(error.what()));
-        return;
-    }
-    xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
+        xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
+    });
 }
 
 /// The adjustment window also hears how the report looks as long as there is no layout file: a text to start
@@ -86,8 +131,8 @@ void ReportWindow::adjust() {
 }
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec) {
-    windows.add(spec.name, [spec](const Desk &desk, const Values &) -> std::optional<Value> {
-        ReportWindow(desk, spec).exec();
+    windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
+        ReportWindow(desk, spec, arguments).exec();
         return std::nullopt;
     });
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "framework/form.h"
 #include "framework/report_output.h"
+#include "framework/rowlist.h"
 #include <QDialog>
 
 struct ReportOrder;
@@ -15,28 +16,36 @@ struct ReportSpec {
     QString layout;                ///< in rpt; where there is none, the columns make a list
     std::vector<ReportColumn> columns = {};
     std::vector<ReportColumn> groups = {};
+    /// With these the window shows its rows: "資料代入" lists them, and the reports hold what is listed.
+    std::vector<ListColumn> list = {};
     /// `chosen` has a value for each field.
     std::function<Rows(const Desk &desk, const Row &chosen)> rows;
     /// For named values, or another layout with other columns: changes what is about to be put out.
     std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
-    std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
-    QString adjuster = {};                                 ///< adjustment window; empty: "Scr_" and the name
+    /// Start values of the fields. `arguments` are those that the window was opened with.
+    std::function<void(Form &, const Desk &, const Values &arguments)> opened = {};
+    QString adjuster = {}; ///< adjustment window; empty: "Scr_" and the name
 };
 
 class ReportWindow : public QDialog {
     Q_OBJECT
 public:
-    ReportWindow(const Desk &desk, const ReportSpec &spec);
+    ReportWindow(const Desk &desk, const ReportSpec &spec, const Values &arguments = {});
     Form &form() { return *m_form; }
 
 private:
+    QWidget *makeList();
+    void load();
+    Rows rows(const Row &chosen) const;
     QString criteria() const;
+    void attempt(const std::function<void()> &steps) const;
     void put(const ReportOrder &order);
     void adjust();
 
     Desk m_desk;
     const ReportSpec m_spec;
     Form *m_form;
+    RowList *m_list = nullptr;
 };
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec);

@@ -28,6 +28,7 @@ public:
     void select(std::string_view table, const QString &condition, const Values &values, const QString &order);
     /// Shows rows that are in memory.
     void setRows(Rows rows);
+    const Rows &rows() const { return m_rows; } ///< as they were set
     /// Reads the table again. What has changed is exchanged, the place in the list stays.
     void reload();
     /// Waits for the numbers that are still to come.

@@ -69,6 +69,17 @@ TEST(Query, FindsByPartsAndMindsTheCase) {
     }
 }
 
+TEST(Query, ARangeMayBeOpenAtEitherEnd) {
+    TestShop shop;
+    for (int day : {1, 2, 3}) shop.add("inp", {{"tradeno", QString::number(day)}, {"tradedate", QDate(2026, 3, day)}});
+    const QuerySpec spec{.name = {}, .title = {}, .table = "inp", .key = "tradeno",
+                         .fields = {field::fromDate("從", "", "tradedate"), field::upToDate("至", "", "tradedate")}};
+    const struct { QDate from, to; size_t hits; } cases[] = {
+        {{}, {}, 3}, {{2026, 3, 2}, {}, 2}, {{}, {2026, 3, 1}, 1}, {{2026, 3, 2}, {2026, 3, 2}, 1}, {{2026, 3, 3}, {2026, 3, 1}, 0}};
+    for (const auto &c : cases)
+        EXPECT_EQ(findMatches(shop.store, spec, {{"xbeginno", c.from}, {"xendno", c.to}}).size(), c.hits);
+}
+
 TEST_F(PickerTest, EnterInTheLastFieldOfAQueryMeansOk) {
     inDialog([](QWidget &dialog) {
         type(dialog, "B2");

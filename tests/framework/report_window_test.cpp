@@ -73,6 +73,39 @@ TEST_F(ReportWindowTest, PrintsWhatIsChosen) {
     });
 }
 
+TEST_F(ReportWindowTest, AListedReportHoldsWhatIsListed) {
+    addReportWindow(windows, {.name = "chk",
+                              .title = "客戶基本資料列印",
+                              .fields = {field::text("客戶類別", "kind").width(20)},
+                              .layout = {},
+                              .columns = {{"客戶名稱", "ctmname", 40}},
+                              .list = {{"客戶代號", "ctmno"}, {"客戶名稱", "ctmname", 20}},
+                              .rows =
+                                  [](const Desk &desk, const Row &chosen) {
+                                      return desk.shop.store.read("SELECT * FROM ctm WHERE ctmkname=?",
+                                                                  {chosen["kind"]});
+                                  },
+                              .opened = [](Form &form, const Desk &,
+                                           const Values &given) { form.setValue("kind", given.at(0)); }});
+    QTimer::singleShot(0, [&] {
+        auto *window = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        const auto load = [&] { window->findChild<QPushButton *>("load")->click(); };
+        press(*window, "prtbtn");
+        EXPECT_EQ(shop.messages.last(), "S明細無資料");
+        load();
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+            window->grab().save(folder + "/listed.png");
+        type(*window, "kind", "誰");
+        load();
+        EXPECT_EQ(shop.messages.last(), "S查無資料");
+        press(*window, "prtbtn");
+        const QString paper = printed();
+        EXPECT_TRUE(paper.contains("林大同") && !paper.contains("王小明")) << paper.toStdString();
+        window->done(0);
+    });
+    desk.open("chk", {"會員二"});
+}
+
 TEST_F(ReportWindowTest, RightsDecideWhichButtonsThereAre) {
     const auto shown = [&](const QString &rights) {
         const ReportPanel panel(desk, "pctm", rights);
