@@ -17,8 +17,7 @@ static const PickerSpec found{
 void addCustomerPickers(WindowTable &windows) {
     const FormField code = lookup("客戶代號", "ctmno", "seekctm", "ctm").span(12);
     const FormField phone = text("電        話", "tel1"), name = text("客戶名稱", "ctmname"),
-                    address = text("地　　址", "addressc").span(12).opens("getaddr").appending().phrases(),
-                    born = date("出生日期", "birthdate");
+                    where = address("地　　址", "addressc").phrases(), born = date("出生日期", "birthdate");
 
     addPicker(windows, {.name = "seekctm",
                         .title = "客戶選擇視窗",
@@ -30,7 +29,7 @@ void addCustomerPickers(WindowTable &windows) {
                                 .title = "客戶查詢視窗",
                                 .table = "ctm",
                                 .key = "ctmno",
-                                .fields = {code, phone, name, address, born, text("會員卡號", "membno"),
+                                .fields = {code, phone, name, where, born, text("會員卡號", "membno"),
                                            text("客戶類別", "ctmkname").opens("lookctmkind").keeping()},
                                 .tests = {{"membno", QuerySpec::Begins}, {"ctmkname", QuerySpec::Begins}},
                                 .hits = found,
@@ -41,7 +40,7 @@ void addCustomerPickers(WindowTable &windows) {
                                 .title = "客戶查詢視窗",
                                 .table = "ctm",
                                 .key = "ctmno",
-                                .fields = {code.anyCode(), phone, name, address, born},
+                                .fields = {code.anyCode(), phone, name, where, born},
                                 .tests = {{"ctmno", QuerySpec::Contains}},
                                 .hits = found,
                                 .wildcards = false,

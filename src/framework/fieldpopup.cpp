@@ -8,7 +8,7 @@ Row showFields(const Desk &desk, const FieldPopupSpec &spec, Row record, Editing
     form->show(record);
     form->setState(state);
     dialog.buttons->stretch();
-    dialog.buttons->addMain("確定", "OK", [&] {
+    dialog.buttons->addMain(spec.leave, "OK", [&] {
         if (form->check()) dialog.accept();
     });
     dialog.setMinimumWidth(theme::px(640));

@@ -8,6 +8,7 @@ struct FieldPopupSpec {
     QString title;
     std::string table;
     std::vector<FormField> fields;
+    const char *leave = "確定"; ///< caption of its button
 };
 
 /// Takes input only while that window adds or changes its record. Gives the record with what was typed.

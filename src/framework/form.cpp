@@ -282,10 +282,14 @@ void Form::choose(std::string_view column) {
     if (const Entry *entry = entryOf(column)) lookUp(const_cast<Entry &>(*entry));
 }
 
-void Form::lookUp(Entry &entry) {
+/// The list for a code begins at what is typed, and a cancelled one empties the field. Its button shows `all`
+/// codes, and then cancelling changes nothing.
+void Form::lookUp(Entry &entry, bool all) {
     const FormField &field = *entry.field;
     const QString window = field.kind == FormField::Date ? QString("calendar") : field.picker;
-    ask(entry, window, {valueOf(entry)}, field.appendsText, field.keepsText);
+    const bool code = field.isKey || (!field.table.empty() && field.range == FormField::Single);
+    const Value start = all && code ? Value("") : valueOf(entry);
+    ask(entry, window, {start}, field.appendsText, field.keepsText || (all && code));
     if (field.onlyPicked) goOn(entry);
 }
 

@@ -87,7 +87,7 @@ private:
     void accept(Entry &entry);
     bool goOn(const Entry &entry);
     bool refuse(Entry &entry, const QString &problem);
-    void lookUp(Entry &entry);
+    void lookUp(Entry &entry, bool all = false);
     void addPhrase(Entry &entry);
     void ask(Entry &entry, const QString &window, const Values &arguments, bool appends, bool keeps);
     void showName(Entry &entry);

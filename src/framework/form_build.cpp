@@ -110,6 +110,7 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
         entry.button->setObjectName(name + "_pick");
         entry.button->setIcon(icon(field.kind == FormField::Date ? "date" : "find"));
         entry.button->setIconSize({px(20), px(20)});
+        entry.button->setToolTip(field.tip);
         entry.button->setFocusPolicy(Qt::NoFocus);
         row->addWidget(entry.button);
     }
@@ -164,7 +165,8 @@ void Form::watch(Entry &entry) {
             leave(entry);
         });
     }
-    if (entry.button) connect(entry.button, &QToolButton::clicked, this, [this, &entry] { lookUp(entry); });
+    if (entry.button)
+        connect(entry.button, &QToolButton::clicked, this, [this, &entry] { lookUp(entry, true); });
 }
 
 void Form::prepareRange(Entry &begin, Entry &end) {

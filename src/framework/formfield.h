@@ -37,6 +37,8 @@ struct FormField {
     std::function<QString(const Settings &)> suffix;  ///< small text behind the editor: a unit, a name
     QString phraseGroup;                              ///< instead of the caption
 
+    QString tip; ///< of the picker's button
+
     /// The group of phrases for this field.
     QString phrasesOf() const { return phraseGroup.isEmpty() ? caption.trimmed() : phraseGroup; }
 
@@ -136,6 +138,12 @@ inline FormField check(const char *caption, const char *column) {
 }
 inline FormField secret(const char *caption, const char *column) {
     return of(FormField::Secret, caption, column);
+}
+/// An address, typed or put together in the address window.
+inline FormField address(const char *caption, const char *column) {
+    FormField f = text(caption, column).span(12).opens("getaddr").appending();
+    f.tip = "按此鈕將出現地址輸入法";
+    return f;
 }
 /// The path of a picture file, shown as the picture. opens() names the window that enlarges it.
 inline FormField picture(const char *caption, const char *column) {

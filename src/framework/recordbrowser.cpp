@@ -27,7 +27,9 @@ RecordBrowser::RecordBrowser(Shop &shop, std::string table, const std::string &o
     m_view->horizontalHeader()->setVisible(last > 0);
     m_view->horizontalHeader()->setStretchLastSection(false);
     m_view->horizontalHeader()->setSectionResizeMode(last, QHeaderView::Stretch);
-    m_view->setFixedWidth(wide() ? px(320) : m_navigator->sizeHint().width());
+    int width = 2 * m_view->frameWidth();
+    for (int i = 0; i <= last; ++i) width += m_view->columnWidth(i);
+    m_view->setFixedWidth(std::max(width, wide() ? px(320) : m_navigator->sizeHint().width()));
     m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_place = label({}, "caption");
     m_place->setObjectName("place");
@@ -85,6 +87,7 @@ void RecordBrowser::showPlace() {
     {
         const QSignalBlocker quiet(m_view->selectionModel());
         m_view->setCurrentIndex(m_list->index(at, 0));
+        m_view->scrollTo(m_view->currentIndex());
         m_view->viewport()->update();
     }
     const bool known = at >= 0 && m_list->isComplete();

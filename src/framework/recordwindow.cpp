@@ -88,6 +88,7 @@ QWidget *RecordWindow::makeTitle() {
     for (const RecordButton &each : m_spec.buttons) {
         if (each.condition && !each.condition(shop())) continue;
         QToolButton *button = wordButton(each.name, each.caption);
+        button->setToolTip(each.tip);
         connect(button, &QToolButton::clicked, this, [this, press = each.press] {
             if (!m_lines || m_lines->finish()) attempt([&] { press(*this); });
         });
@@ -210,7 +211,10 @@ void RecordWindow::edit() {
     }
     // The form may show what was read a while ago.
     const Row now = shop().store.find(m_spec.table, "id", m_record["id"]);
-    if (!now) return refresh();
+    if (!now) {
+        shop().messages.msgbox(text("S其他工作站已刪除此筆資料", "SAnother station has deleted this record"));
+        return refresh();
+    }
     show(now);
     setState(Editing::Changing);
 }

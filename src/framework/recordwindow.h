@@ -19,6 +19,7 @@ struct RecordButton {
     std::function<void(RecordWindow &)> press; ///< a Refusal that it throws is told to the user
     When when = Always;
     std::function<bool(const Shop &)> condition = {}; ///< the button exists only when this holds
+    QString tip = {};
 };
 
 /// A window that maintains the records of one table, as data. See src/inventory/stock.cpp for a whole one.

@@ -6,7 +6,7 @@ using namespace field;
 
 /// 庫別: a warehouse is a code and a name. Lists show them in the order in which they were added.
 void addStockWindows(WindowTable &windows) {
-    const std::vector<ListColumn> columns{{"庫別代號", "stno", 10}, {"庫別名稱", "stname", 20}};
+    const std::vector<ListColumn> columns{{"庫別代號", "stno", 10}, {"庫別名稱", "stname", 12}};
 
     addRecordWindow(windows,
                     {

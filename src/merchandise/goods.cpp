@@ -32,12 +32,14 @@ std::vector<FormField> fields() {
         number("標準售價", "listprice").price(),
         number("標準成本", "scost").price().when(seesCost),
         number("平均成本", "cost").price().when(seesCost),
-        number("盤商價一", "listprice1").price().note(price_level1_name),
-        number("盤商價二", "listprice2").price().note(price_level2_name),
-        number("盤商價三", "listprice3").price().note(price_level3_name),
-        number("盤商價四", "listprice4").price().note(price_level4_name),
-        number("盤商價五", "listprice5").price().note(price_level5_name),
         number("折　　數", "discrate").note("％"),
+
+        section("盤商價"),
+        number("1", "listprice1").price().note(price_level1_name),
+        number("2", "listprice2").price().note(price_level2_name),
+        number("3", "listprice3").price().note(price_level3_name),
+        number("4", "listprice4").price().note(price_level4_name),
+        number("5", "listprice5").price().note(price_level5_name),
 
         section("稅別與狀態"),
         check("停售", "stopmark"),
@@ -47,17 +49,17 @@ std::vector<FormField> fields() {
         check("特別稅捐計稅額", "shmark"),
         number("內含特別稅捐", "stax").amount().span(6),
 
-        section("庫存與點數"),
-        lookup("庫存代號", "pgoodno", "seekgood", "goods", "goodno")
-            .shows("goodname")
-            .span(8)
-            .when(goods_unit_conv),
-        number("換算數值", "pqty").quantity().when(goods_unit_conv),
+        section("點數與庫存"),
         options("點數設定", "pointtype", {"不計點數", "加贈點數", "扣抵點數"}, 1).span(8),
         number("單位點數", "pointqty"),
+        lookup("庫存代號", "pgoodno", "seekgood", "goods", "goodno")
+            .shows("goodname")
+            .span(12)
+            .when(goods_unit_conv),
+        number("換算數值", "pqty").quantity().when(goods_unit_conv),
         number("目前庫存", "quantity").quantity().readOnly().when(keepsStock),
-        number("載具重量", "gw").quantity().when(scale_enabled),
         check("計重", "weightmk").span(4).when(scale_enabled),
+        number("載具重量", "gw").quantity().when(scale_enabled),
 
         section("佣金").when(showsCommissions),
         number("佣金(一)", "gdrate1").note("％").when(staff_comm_enabled),
@@ -70,6 +72,12 @@ std::vector<FormField> fields() {
         section("圖片"),
         picture("", "photopath").opens("goodspg"),
     };
+}
+
+void nameLevels(RecordWindow &window) {
+    if (window.shop().settings.on(Setting::price_dealer_levels)) return;
+    for (const char *price : {"listprice1", "listprice2", "listprice3", "listprice4", "listprice5"})
+        window.form().setCaption(price, {});
 }
 
 /// A barcode may stand for several goods, but seldom on purpose.
@@ -115,30 +123,32 @@ void editPromotion(RecordWindow &window) {
 
 /// 商品: what the shop sells.
 void addGoodsWindow(WindowTable &windows) {
-    addRecordWindow(windows,
-                    {
-                        .name = "goods",
-                        .title = "商品基本資料管理系統",
-                        .table = "goods",
-                        .key = "goodno",
-                        .fields = fields(),
-                        .list = {{"商品代號", "goodno", 10}, {"商品名稱", "goodname", 24}},
-                        .query = "goodsfmt",
-                        .print = {},
-                        .keyMissing = "S商品代號未輸入",
-                        .keypad = KeypadSpec{.target = KeypadSpec::Focus, .words = {"中班", "晚班", "夜班"}},
-                        .start = "kindno",
-                        .buttons = {{"copy", "複製&Q", copyGoods, RecordButton::Editing},
-                                    {"promotion", "促銷設定", editPromotion},
-                                    {"stock", "分倉庫存",
-                                     [](RecordWindow &window) {
-                                         window.desk().open("looksqty", {window.form().value("goodno")});
-                                     },
-                                     RecordButton::Always, keepsStock}},
-                        .fresh = [](RecordWindow &window,
-                                    Row &goods) { goods.set("datadate", window.shop().clock.today()); },
-                        .filled = warnOfBarcode,
-                    });
+    addRecordWindow(
+        windows,
+        {
+            .name = "goods",
+            .title = "商品基本資料管理系統",
+            .table = "goods",
+            .key = "goodno",
+            .fields = fields(),
+            .list = {{"商品代號", "goodno", 10}, {"商品名稱", "goodname", 12}},
+            .query = "goodsfmt",
+            .print = {},
+            .keyMissing = "S商品代號未輸入",
+            .keypad = KeypadSpec{.target = KeypadSpec::Focus, .words = {"中班", "晚班", "夜班"}},
+            .start = "kindno",
+            .buttons = {{"copy", "複製&Q", copyGoods, RecordButton::Editing, {}, "按此鈕可拷貝已存在資料"},
+                        {"promotion", "促銷設定", editPromotion},
+                        {"stock", "分倉庫存",
+                         [](RecordWindow &window) {
+                             window.desk().open("looksqty", {window.form().value("goodno")});
+                         },
+                         RecordButton::Always, keepsStock, "查詢各個分倉庫存"}},
+            .opened = nameLevels,
+            .fresh = [](RecordWindow &window,
+                        Row &goods) { goods.set("datadate", window.shop().clock.today()); },
+            .filled = warnOfBarcode,
+        });
     addPictureWindow(windows, "goodspg", "圖片放大檢視視窗",
                      schema::table("goods")->field("photopath")->width);
 }

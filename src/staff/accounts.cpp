@@ -17,8 +17,10 @@ std::optional<Value> chooseOwner(const Desk &desk, const Values &) {
     return std::nullopt;
 }
 
-QString nameOf(const Shop &shop, const Row &account) {
-    return getfldname(shop.store, "sales", "salesname", {{"salesno", account["logno"]}}).text();
+auto ownersField(const char *name) {
+    return [name](const Shop &shop, const Row &account) {
+        return getfldname(shop.store, "sales", name, {{"salesno", account["logno"]}}).text();
+    };
 }
 
 void showOwner(RecordWindow &window) {
@@ -32,7 +34,8 @@ void limitFunctions(RecordWindow &window) {
     FieldPopupSpec popup{.name = "funlistchk",
                          .title = "權限設定視窗",
                          .table = "usermark",
-                         .fields = {section("※選取的功能表示無法使用")}};
+                         .fields = {section("※選取的功能表示無法使用")},
+                         .leave = "離開"};
     int place = 0;
     for (const char *name : guardedFunctions()) {
         const QString number = QString("%1").arg(++place, 2, 10, QChar('0')), function = name;
@@ -96,9 +99,10 @@ void addAccountMaster(WindowTable &windows, const KeypadSpec &keys) {
             .table = "usermark",
             .key = "logno",
             .fields = accountFields(),
-            .list = {{"員工帳號", "logno", 9},
-                     {"員工姓名", "logno", 9, ListColumn::Plain, nameOf},
-                     {"管理", "smark", 4, ListColumn::Check}},
+            .list = {{"員工帳號", "logno", 8},
+                     {"員工姓名", "logno", 8, ListColumn::Plain, ownersField("salesname")},
+                     {"員工電話", "logno", 12, ListColumn::Plain, ownersField("tel1")},
+                     {"管理人員", "smark", 6, ListColumn::Check}},
             .query = "usermarksfmt",
             .print = {},
             .keyMissing = "S員工帳號未輸入",

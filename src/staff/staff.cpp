@@ -19,8 +19,7 @@ void addStaffMaster(WindowTable &windows, const KeypadSpec &keys) {
                        date("到職日期", "startdate"), date("建檔日期", "datadate"),
 
                        section("聯絡方式"), text("連絡電話", "tel1"), text("行動電話", "mobtel"),
-                       text("電子信箱", "email").span(12),
-                       text("地　　址", "address").span(12).opens("getaddr").appending(),
+                       text("電子信箱", "email").span(12), field::address("地        址", "address"),
 
                        section("照片檔名"), picture("", "photopath").opens("photospg")},
             .list = {{"員工代號", "salesno", 9}, {"員工名稱", "salesname", 10}},

@@ -2,14 +2,17 @@
 #include "framework/querydialog.h"
 #include "inventory/windows.h"
 #include "support/windows.h"
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTableView>
+#include <QToolButton>
 
 namespace {
 struct PickerTest : testing::Test, TestDesk {
     PickerTest() {
         addInventoryWindows(windows);
-        for (const char *code : {"A1", "B1", "B2", "C1"}) shop.add("stock", {{"stno", code}, {"stname", "庫房"}});
+        for (const char *code : {"A1", "B1", "B2", "C1"})
+            shop.add("stock", {{"stno", code}, {"stname", "庫房"}});
     }
 };
 }
@@ -56,11 +59,17 @@ TEST(Query, FindsByPartsAndMindsTheCase) {
     TestShop shop;
     shop.add("ctm", {{"ctmno", "1"}, {"ctmname", "Ann [1]"}, {"ctmkname", "VIP2"}});
     shop.add("ctm", {{"ctmno", "2"}, {"ctmname", "ann 10"}, {"ctmkname", "AVIP"}});
-    const QuerySpec spec{.name = {}, .title = {}, .table = "ctm", .key = "ctmno",
+    const QuerySpec spec{.name = {},
+                         .title = {},
+                         .table = "ctm",
+                         .key = "ctmno",
                          .fields = {field::text("", "ctmname"), field::text("", "ctmkname")},
                          .tests = {{"ctmkname", QuerySpec::Begins}}};
-    const struct { const char *name, *category; size_t hits; } cases[] = {
-        {"nn", "", 2}, {"Ann", "", 1}, {"[1]", "", 1}, {"n_1", "", 1}, {"a%0", "", 1}, {"*", "", 0}, {"", "VIP", 1}, {"", "VIP_", 0}, {"", "", 2}};
+    const struct {
+        const char *name, *category;
+        size_t hits;
+    } cases[] = {{"nn", "", 2}, {"Ann", "", 1}, {"[1]", "", 1},  {"n_1", "", 1}, {"a%0", "", 1},
+                 {"*", "", 0},  {"", "VIP", 1}, {"", "VIP_", 0}, {"", "", 2}};
     for (const auto &c : cases) {
         Row criteria = shop.store.blank("ctm");
         criteria.set("ctmname", c.name);
@@ -86,4 +95,25 @@ TEST_F(PickerTest, EnterInTheLastFieldOfAQueryMeansOk) {
         press(dialog, Qt::Key_Return);
     });
     EXPECT_EQ(desk.open("stocksfmt").value_or(Value("-")).text(), "B2");
+}
+
+TEST_F(PickerTest, AFieldListsFromWhatIsTypedAndItsButtonEverything) {
+    inDialog([](QWidget &query) {
+        const auto cancel = [](int rows) {
+            inDialog([rows](QWidget &picker) {
+                EXPECT_EQ(picker.findChild<QTableView *>()->model()->rowCount(), rows);
+                press(picker, Qt::Key_Escape);
+            });
+        };
+        auto *code = query.findChild<QLineEdit *>("stno");
+        type(query, "B2");
+        cancel(4);
+        query.findChild<QToolButton *>("stno_pick")->click();
+        EXPECT_EQ(code->text(), "B2");
+        cancel(2);
+        press(query, Qt::Key_F2);
+        EXPECT_EQ(code->text(), "");
+        press(query, Qt::Key_Escape);
+    });
+    EXPECT_FALSE(desk.open("stocksfmt"));
 }

@@ -20,6 +20,7 @@ struct TestMessages : Messages {
     QStringList asked; ///< every text that was shown, in order
 
     Answer msgbox(const QString &text) override {
+        if (text.isEmpty()) return Answer::None;
         asked << text;
         if (!QString("XYZRIN").contains(text.left(1).toUpper())) return Answer::Ok;
         if (answers.empty()) {
