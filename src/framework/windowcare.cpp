@@ -57,5 +57,6 @@ bool WindowCare::endsScan(const QKeyEvent *key) {
         key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter || key->key() == Qt::Key_Space;
     const bool scanned = m_sinceCharacter.isValid() && m_sinceCharacter.elapsed() < scannerPause;
     if (!key->text().isEmpty() && key->text()[0].isPrint()) m_sinceCharacter.start();
-    return presses && scanned && !takesText(QApplication::focusWidget());
+    QWidget *focus = QApplication::focusWidget();
+    return presses && scanned && (!takesText(focus) || focus->property("pays").toBool());
 }

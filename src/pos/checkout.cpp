@@ -1,4 +1,5 @@
 #include "pos/checkout.h"
+#include "core/accounts.h"
 #include "core/changelog.h"
 #include "devices/drawer.h"
 #include "pos/change_window.h"
@@ -11,25 +12,19 @@
 #include <QTimer>
 
 namespace {
-/// A paper that fails can be tried again; the sale is stored whatever comes of it.
-void print(Messages &messages, const std::function<PrintResult()> &paper) {
-    for (;;) {
-        const PrintResult result = paper();
-        if (result.ok() || messages.msgbox("R" + result.problem) != Answer::Retry) return;
-    }
-}
+const QString screen = QStringLiteral("前台收銀管理系統"); ///< in the change log
 
-void printPapers(Shop &shop, const StoredSale &stored, bool wantsInvoice) {
+/// Does what only the store or a rule can refuse, and tells it when they do.
+bool attempt(Messages &messages, const QString &failure, const std::function<void()> &steps) {
     try {
-        const auto paper = SalePaper::read(shop, stored.header["tradeno"].text());
-        if (!paper) return;
-        const bool onPaper = stored.header["carryid"].isBlank() && !stored.header["donamark"].on();
-        if (wantsInvoice && onPaper) print(shop.messages, [&] { return printInvoice(shop, *paper); });
-        print(shop.messages, [&] { return printReceipts(shop, *paper); });
+        steps();
+        return true;
+    } catch (const Refusal &refusal) {
+        messages.msgbox(refusal.text());
     } catch (const std::exception &error) {
-        // The sale is stored: were it still on the screen after this, it would be paid twice.
-        shop.messages.msgbox("W交易已存檔,但無法列印:\n" + QString::fromUtf8(error.what()));
+        messages.msgbox(failure + QString::fromUtf8(error.what()));
     }
+    return false;
 }
 
 /// Whether a sale gets an invoice when nobody says otherwise.
@@ -37,15 +32,31 @@ bool usuallyPrints(const Settings &settings) {
     return !settings.is(Setting::pos_noinvoice_tax, '0') || settings.is(Setting::pos_invoice_default, '0');
 }
 
-std::optional<StoredSale> store(Shop &shop, const Sale &sale, bool invoiceWanted) {
-    try {
-        return saveSale(shop, sale, invoiceWanted);
-    } catch (const Refusal &refusal) {
-        shop.messages.msgbox(refusal.text());
-    } catch (const std::exception &error) {
-        shop.messages.msgbox("S存檔不成功,請重存!\n" + QString::fromUtf8(error.what()));
-    }
-    return std::nullopt;
+void tell(Messages &messages, const DeviceResult &result) {
+    if (!result.problem.isEmpty()) messages.msgbox("W" + result.problem);
+}
+
+/// What follows a stored sale. Nothing that fails here may leave it on the screen: it would be paid twice.
+void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
+    const QString number = stored.header["tradeno"].text();
+    const auto log = [&](const QString &action) { shop.log.insert(screen, number, "savebtn", action); };
+    const TryAgain again = [&](const QString &problem) {
+        return shop.messages.msgbox("R" + problem) == Answer::Retry;
+    };
+    attempt(shop.messages, "W交易已存檔,但無法列印:\n", [&] {
+        const auto paper = SalePaper::read(shop, number);
+        if (!paper) return;
+        const bool onPaper = stored.header["carryid"].isBlank() && !stored.header["donamark"].on();
+        if (invoiceWanted && onPaper) {
+            log("存檔完-列發票-START");
+            tell(shop.messages, printInvoice(shop, *paper, again));
+            log("存檔完-列發票-END");
+        }
+        if (mayUse(shop.session, shop.messages, "送單"))
+            tell(shop.messages, printReceipts(shop, *paper, again));
+    });
+    if (shop.settings.on(Setting::drawer_open_on_receipt) && mayUse(shop.session, shop.messages, "錢櫃"))
+        tell(shop.messages, openDrawer(shop, DrawerFor::Button));
 }
 }
 
@@ -53,36 +64,46 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
                                  PaymentChoices &choices) {
     Shop &shop = desk.shop;
     const auto log = [&](const QString &action) {
-        shop.log.insert("前台收銀管理系統", sale["tradeno"].text(), "Shape12", action);
+        shop.log.insert(screen, sale["tradeno"].text(), "Shape12", action);
     };
-    const bool prints = choices.printsInvoice.value_or(usuallyPrints(shop.settings));
-    if (const auto refused = saleRefusal(shop, sale, prints)) {
-        shop.messages.msgbox(*refused);
+    if (!mayUse(shop.session, shop.messages, "結帳")) return std::nullopt;
+
+    bool prints = choices.printsInvoice.value_or(usuallyPrints(shop.settings));
+    Decimal charge;
+    const bool payable = attempt(shop.messages, "W", [&] {
+        charge = addServiceCharge(shop, sale);
+        if (const auto refused = saleRefusal(shop, sale, prints)) throw Refusal(*refused);
+    });
+    if (!payable) {
+        removeServiceCharge(shop.settings, sale);
         return std::nullopt;
     }
-    const Decimal charge = addServiceCharge(shop, sale);
     display.due(sale.total());
 
     PaymentWindow payment(desk, sale, display, charge, prints);
     if (choices.quickCash) QTimer::singleShot(0, &payment, &PaymentWindow::payCash);
     const bool paid = payment.exec() == QDialog::Accepted;
     log("付款結束");
+    log("付款開錢櫃");
     if (!paid) {
         removeServiceCharge(shop.settings, sale);
         choices.printsInvoice.reset();
         return std::nullopt;
     }
-    choices.printsInvoice = payment.printsInvoice();
+    prints = payment.printsInvoice();
+    choices.printsInvoice = prints;
     stampPayment(shop, sale);
     log("結帳跨夜mark" + shop.settings.text(Setting::shift_overnight_rule));
     log("開錢櫃_開始");
     const DeviceResult drawer = openDrawer(shop, DrawerFor::Payment);
     log("開錢櫃_結束");
-    const auto stored = store(shop, sale, payment.printsInvoice());
-    if (!stored) return std::nullopt;
-    if (!drawer.ok()) shop.messages.msgbox("W" + drawer.problem);
-    printPapers(shop, *stored, payment.printsInvoice());
-    if (shop.settings.on(Setting::drawer_open_on_receipt)) openDrawer(shop, DrawerFor::Button);
+    if (!prints) log("關掉結帳畫面進入存檔");
+
+    std::optional<StoredSale> stored;
+    if (!attempt(shop.messages, "S存檔不成功,請重存!\n", [&] { stored = saveSale(shop, sale, prints); }))
+        return std::nullopt;
+    tell(shop.messages, drawer);
+    handOver(shop, *stored, prints);
 
     const QStringList &invoices = stored->invoiceNumbers;
     const Checkout done{sale.total(), sale.tendered(), sale["retcash"].number(),

@@ -69,6 +69,19 @@ SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
     return paper;
 }
 
+PrintResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again) {
+    for (;;) {
+        try {
+            paper();
+            return {};
+        } catch (const std::runtime_error &error) {
+            const QString problem = name + "：" + QString::fromUtf8(error.what());
+            if (!again) return PrintResult::failed(problem);
+            if (!again(problem)) return PrintResult::failed({});
+        }
+    }
+}
+
 Rows withFields(const Rows &rows, const std::vector<std::string> &more) {
     if (rows.empty()) return {};
     std::vector<std::string> names;

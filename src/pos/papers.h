@@ -22,5 +22,11 @@ struct SalePaper {
     static SalePaper of(Shop &shop, const Row &sale, const Rows &lines);
 };
 
+/// Asked with the problem when a paper fails: true to print it once more.
+using TryAgain = std::function<bool(const QString &problem)>;
+/// Prints one paper until it works or nobody wants to try again. What `again` was asked about has been told
+/// and isn't in the result.
+PrintResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again);
+
 /// The same rows with more fields at their end, blank.
 Rows withFields(const Rows &rows, const std::vector<std::string> &more);

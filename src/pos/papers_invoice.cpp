@@ -99,25 +99,37 @@ Rows listed(const SalePaper &paper, int amountDecimals) {
     return lines;
 }
 
-void printProof(Shop &shop, const SalePaper &paper) {
+void printPage(Shop &shop, const SalePaper &paper, const char *layout) {
     const Settings &settings = shop.settings;
-    const QByteArray key = QByteArray::fromHex(settings.named("cpyaeskey").toLatin1());
-    if (key.size() != 16) throw DeviceError(QStringLiteral("尚未設定電子發票的 QR code 金鑰(32 位)"));
+    const QByteArray key = proofKey(settings);
+    if (key.isEmpty()) throw DeviceError(QStringLiteral("尚未設定電子發票的 QR code 金鑰(32 位)"));
     if (paper.sale["recpno"].isBlank()) throw DeviceError(QStringLiteral("這筆銷貨沒有開立發票"));
     const QString printer = settings.text(Setting::einv_printer);
     if (printer.isEmpty()) throw DeviceError(QStringLiteral("尚未設定電子發票的印表機"));
 
     const InvoiceCodes codes = invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals),
                                             settings.number(Setting::tax_backcalc_decimals));
-    const Rows lines = listed(paper, settings.number(Setting::sys_amount_decimals));
-    const Row all = values(settings, paper, codes);
-    const QString title = paper.sale["recpno"].text();
-    if (!paper.sale["idno"].isBlank()) {
-        printLayout(shop, printer, title, "rprecpe1", lines, all);
-        return;
-    }
-    printLayout(shop, printer, title, "rprecpe21", lines, all);
-    if (settings.on(Setting::einv_print_details)) printLayout(shop, printer, title, "rprecpe22", lines, all);
+    printLayout(shop, printer, paper.sale["recpno"].text(), layout,
+                listed(paper, settings.number(Setting::sys_amount_decimals)), values(settings, paper, codes));
+}
+
+/// A page that was printed doesn't come out again when a later step fails.
+PrintResult printProof(Shop &shop, const SalePaper &paper, const TryAgain &again) {
+    const QString name = "發票 " + paper.sale["recpno"].text();
+    const bool business = !paper.sale["idno"].isBlank();
+    PrintResult result = printPaper(
+        name, [&] { printPage(shop, paper, business ? "rprecpe1" : "rprecpe21"); }, again);
+    if (!result.ok()) return result;
+    const auto mark = [&] {
+        shop.store.write([&] {
+            shop.store.execute("UPDATE outp SET prtmark = 1 WHERE tradeno = ?", {paper.sale["tradeno"]});
+        });
+    };
+    result = printPaper(name + " 的列印註記", mark, again);
+    if (business || !shop.settings.on(Setting::einv_print_details)) return result;
+    const PrintResult details = printPaper(
+        name + " 的明細", [&] { printPage(shop, paper, "rprecpe22"); }, again);
+    return result.ok() ? details : result;
 }
 }
 
@@ -155,22 +167,13 @@ InvoiceCodes invoiceCodes(const SalePaper &paper, const QByteArray &key, int qua
     return codes;
 }
 
-PrintResult printInvoice(Shop &shop, const SalePaper &paper) {
-    const QString number = paper.sale["recpno"].text();
+PrintResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &again) {
     switch (invoiceOutput(shop.settings, true)) {
-    case InvoiceOutput::None: return PrintResult::notWanted();
+    case InvoiceOutput::Proof: return printProof(shop, paper, again);
     case InvoiceOutput::NotSetUp: return PrintResult::failed("尚未設定發票的列印方式");
     case InvoiceOutput::Form:
     case InvoiceOutput::Roll: return PrintResult::failed("紙本統一發票的列印功能尚未提供");
-    case InvoiceOutput::Proof: break;
+    case InvoiceOutput::None: break;
     }
-    try {
-        printProof(shop, paper);
-        shop.store.write([&] {
-            shop.store.execute("UPDATE outp SET prtmark = 1 WHERE tradeno = ?", {paper.sale["tradeno"]});
-        });
-        return {};
-    } catch (const std::runtime_error &error) {
-        return PrintResult::failed(QString("發票 %1：%2").arg(number, QString::fromUtf8(error.what())));
-    }
+    return PrintResult::notWanted();
 }

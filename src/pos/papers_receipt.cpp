@@ -217,7 +217,7 @@ Rows itemLabels(const SalePaper &paper) {
     return labels;
 }
 
-PrintResult printReceipts(Shop &shop, const SalePaper &paper) {
+PrintResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &again) {
     const Settings &settings = shop.settings;
     const Sums sums(settings, paper);
     const Row values = receiptValues(shop, paper, sums);
@@ -228,13 +228,12 @@ PrintResult printReceipts(Shop &shop, const SalePaper &paper) {
 
     QStringList problems;
     int printed = 0;
-    const auto print = [&](const QString &paperName, const std::function<void()> &job) {
-        try {
-            job();
+    const auto print = [&](const QString &name, const std::function<void()> &job) {
+        const PrintResult result = printPaper(name, job, again);
+        if (result.ok())
             ++printed;
-        } catch (const std::runtime_error &error) {
-            problems << paperName + "：" + QString::fromUtf8(error.what());
-        }
+        else
+            problems << result.problem;
     };
     if (settings.on(Setting::prt_slip_format)) {
         fillPages(lines);
@@ -252,6 +251,6 @@ PrintResult printReceipts(Shop &shop, const SalePaper &paper) {
                             labels, values);
             });
     }
-    if (!problems.isEmpty()) return PrintResult::failed(problems.join(u'\n'));
+    if (!problems.isEmpty()) return PrintResult::failed(problems.join(u'\n').trimmed());
     return printed ? PrintResult() : PrintResult::notWanted();
 }

@@ -14,7 +14,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QRadioButton>
-#include <QTimer>
+#include <QRegularExpressionValidator>
 
 using namespace theme;
 
@@ -43,9 +43,14 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     , m_sale(sale)
     , m_display(display)
     , m_shown(sale.total(), 0)
+    , m_serviceCharge(serviceCharge)
     , m_printsInvoice(printsInvoice)
     , m_printedAtFirst(printsInvoice)
     , m_taxKind(sale.taxKind()) {
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(300);
+    connect(&m_pause, &QTimer::timeout, this, &PaymentWindow::showCustomer);
+    offsetPrepayment();
     setObjectName("payform");
     setWindowTitle("結帳");
     auto *row = new QHBoxLayout(this);
@@ -54,7 +59,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     auto *left = new QVBoxLayout, *right = new QVBoxLayout;
     left->setSpacing(px(10));
     right->setSpacing(px(10));
-    left->addWidget(makeAmounts(serviceCharge));
+    left->addWidget(makeAmounts());
     left->addWidget(makeTenders(), 1);
     right->addWidget(makeCard());
     right->addWidget(makePad(), 1);
@@ -70,8 +75,16 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
         }
 }
 
-QWidget *PaymentWindow::makeAmounts(Decimal serviceCharge) {
+/// What the customer has paid in advance is taken first, where the shop wants it so.
+void PaymentWindow::offsetPrepayment() {
     const Settings &settings = m_desk.shop.settings;
+    if (!settings.on(S::pre_enabled) || !settings.on(S::pre_offset_autofill)) return;
+    const Row customer = m_desk.shop.store.find("ctm", "ctmno", m_sale.customer());
+    const Decimal balance = customer ? customer["prepay"].number() : Decimal();
+    m_sale.setTender(Tender::Other2, std::max(Decimal(), std::min(balance, m_sale.total())));
+}
+
+QWidget *PaymentWindow::makeAmounts() {
     auto *block = panel();
     block->setProperty("panel", "dark");
     auto *grid = new QGridLayout(block);
@@ -84,12 +97,9 @@ QWidget *PaymentWindow::makeAmounts(Decimal serviceCharge) {
         grid->addWidget(number, row, 1);
         return number;
     };
-    QString parts =
-        "銷貨總計 " + amountText(settings, m_sale.amount()) + "　稅金 " + amountText(settings, m_sale.tax());
-    if (!serviceCharge.isZero()) parts += "　服務費用 " + amountText(settings, serviceCharge);
-    auto *sums = label(parts);
-    sums->setObjectName("sums");
-    grid->addWidget(sums, 0, 0, 1, 2);
+    m_sums = label({});
+    m_sums->setObjectName("sums");
+    grid->addWidget(m_sums, 0, 0, 1, 2);
     m_due = amount(1, "應收總計", 40);
     m_due->setObjectName("Getkey3");
     m_paid = amount(2, "已收金額", 20);
@@ -118,6 +128,8 @@ QWidget *PaymentWindow::makeTenders() {
     auto *grid = new QGridLayout(block);
     grid->setContentsMargins(px(12), px(10), px(12), px(10));
     grid->setVerticalSpacing(px(6));
+    const int decimals = settings.number(S::sys_amount_decimals);
+    const QRegularExpression typed(decimals > 0 ? QString("\\d*(\\.\\d{0,%1})?").arg(decimals) : "\\d*");
     int line = 0;
     for (const TenderRow &row : rows) {
         QString caption = QString::fromUtf8(row.caption);
@@ -129,11 +141,19 @@ QWidget *PaymentWindow::makeTenders() {
             new QLineEdit(m_sale.tender(row.tender).isZero() ? QString() : m_sale.tender(row.tender).text());
         field->setObjectName(row.field);
         field->setAlignment(Qt::AlignRight);
+        field->setMaxLength(13);
+        field->setValidator(new QRegularExpressionValidator(typed, field));
+        field->setProperty("pays", true);
         field->setStyleSheet(QString("font-size: %1px").arg(px(20)));
         connect(field, &QLineEdit::textChanged, this,
                 [this, tender = row.tender](const QString &typed) { take(tender, typed); });
-        connect(field, &QLineEdit::returnPressed, this, &PaymentWindow::confirm);
-        Key *key = makeKey(row.button, caption, row.key, Key::Plain, [field] {
+        connect(field, &QLineEdit::returnPressed, this, [this, tender = row.tender] {
+            const bool wantsNumber = tender == Tender::Card && !m_sale.tender(Tender::Card).isZero() &&
+                                     m_cardNumber->text().isEmpty();
+            wantsNumber ? m_cardNumber->setFocus() : confirm();
+        });
+        const bool keyTaken = row.tender == Tender::Other1 && settings.on(S::pos_f11_carrier);
+        Key *key = makeKey(row.button, caption, keyTaken ? "" : row.key, Key::Plain, [field] {
             field->setFocus();
             field->selectAll();
         });
@@ -154,12 +174,14 @@ QWidget *PaymentWindow::makeCard() {
     auto *block = panel();
     auto *grid = new QGridLayout(block);
     grid->setContentsMargins(px(12), px(8), px(12), px(8));
-    grid->addWidget(label("信用卡號", "caption"), 0, 0);
+    grid->addWidget(makeKey("Scmdbtn7", "信用卡號", "", Key::Plain, [this] { m_cardNumber->setFocus(); }), 0,
+                    0);
     m_cardNumber = new QLineEdit(m_sale["crdno"].text());
     m_cardNumber->setObjectName("Getkey7");
     m_cardNumber->setMaxLength(20);
     connect(m_cardNumber, &QLineEdit::textChanged, this,
             [this](const QString &number) { m_sale.set("crdno", number.trimmed()); });
+    connect(m_cardNumber, &QLineEdit::returnPressed, this, &PaymentWindow::confirm);
     grid->addWidget(m_cardNumber, 0, 1, 1, 5);
     m_cardKind = new QButtonGroup(this);
     const char *const kinds[] = {"VISA", "MASTER", "JCB", "大萊", "其它"};
@@ -209,7 +231,9 @@ QWidget *PaymentWindow::makePad() {
                          [this] { togglePrinting(); });
     side->addWidget(m_printKey);
     if (settings.on(S::einv_enabled))
-        side->addWidget(makeKey("Scmdbtn19", "載具", "", Key::Plain, [this] { m_desk.open("loveadd"); }));
+        side->addWidget(makeKey("Scmdbtn19", "載具", "", Key::Plain, [this] { enterCarrier(); }));
+    if (settings.on(S::pos_f11_carrier))
+        connect(new QShortcut(Qt::Key_F11, this), &QShortcut::activated, this, &PaymentWindow::enterCarrier);
     column->addLayout(side);
 
     auto *foot = new QHBoxLayout;
@@ -245,23 +269,41 @@ void PaymentWindow::take(Tender tender, const QString &typed) {
 void PaymentWindow::count() {
     const Settings &settings = m_desk.shop.settings;
     const Decimal paid = m_sale.tendered(), change = paid - m_sale.total();
+    m_sums->setText(
+        "銷貨總計 " + amountText(settings, m_sale.amount()) + "　稅金 " + amountText(settings, m_sale.tax()) +
+        (m_serviceCharge.isZero() ? QString() : "　服務費用 " + amountText(settings, m_serviceCharge)));
     m_sale.set("retcash", change);
     m_due->setText(amountText(settings, m_sale.total()));
     m_paid->setText(amountText(settings, paid));
     m_changeCaption->setText(change < Decimal(0) ? "尚欠金額" : "找零金額");
     m_change->setText(amountText(settings, change.abs()));
-    if (const std::pair shown{m_sale.total(), paid}; shown != m_shown) {
-        m_shown = shown;
-        m_display.paid(shown.first, shown.second);
-    }
+    m_pause.start();
+}
+
+void PaymentWindow::showCustomer() {
+    const std::pair shown{m_sale.total(), m_sale.tendered()};
+    if (shown == m_shown) return;
+    m_shown = shown;
+    m_display.paid(shown.first, shown.second);
+}
+
+void PaymentWindow::done(int result) {
+    showCustomer();
+    QDialog::done(result);
 }
 
 void PaymentWindow::clear() {
     for (const auto &[tender, field] : m_fields) field->clear();
     m_cardNumber->clear();
+    m_sale.set("usepoint", Decimal()); // the points come back with their money
 }
 
+/// The buyer's carrier or a donation code, in place of the invoice on paper.
+void PaymentWindow::enterCarrier() { m_desk.open("loveadd"); }
+
 QString PaymentWindow::problem() const {
+    for (const char *field : tenderFields)
+        if (m_sale[field].number() >= 100'000'000) return "S 數量或金額太大,請重新輸入";
     if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";
     if (m_printsInvoice != m_printedAtFirst)
         if (const auto refused = saleRefusal(m_desk.shop, m_sale, m_printsInvoice)) return *refused;

@@ -4,6 +4,7 @@
 #include "framework/key.h"
 #include "trade/sale.h"
 #include <QDialog>
+#include <QTimer>
 
 class QLabel;
 class QLineEdit;
@@ -23,10 +24,11 @@ public:
 
 protected:
     void reject() override; ///< F10 and the cancel key
+    void done(int result) override;
 
 private:
     struct TenderRow;
-    QWidget *makeAmounts(Decimal serviceCharge);
+    QWidget *makeAmounts();
     QWidget *makeTenders();
     QWidget *makeCard();
     QWidget *makePad();
@@ -35,6 +37,9 @@ private:
     void take(Tender tender, const QString &typed);
     void clear();
     void count();
+    void showCustomer();
+    void offsetPrepayment();
+    void enterCarrier();
     void confirm();
     QString problem() const;
     void togglePrinting();
@@ -45,12 +50,15 @@ private:
     Sale &m_sale;
     CustomerDisplay &m_display;
     std::pair<Decimal, Decimal> m_shown; ///< due and paid, as the customer reads them
+    QTimer m_pause;                      ///< in typing: half an amount is not for the customer
+    const Decimal m_serviceCharge;
     bool m_printsInvoice;
     const bool m_printedAtFirst; ///< for which the sale was found fit to be stored
     const TaxKind m_taxKind;     ///< that the sale came with
     std::vector<std::pair<Tender, QLineEdit *>> m_fields;
     QLineEdit *m_cardNumber = nullptr;
     QButtonGroup *m_cardKind = nullptr;
-    QLabel *m_due = nullptr, *m_paid = nullptr, *m_change = nullptr, *m_changeCaption = nullptr;
+    QLabel *m_sums = nullptr, *m_due = nullptr, *m_paid = nullptr, *m_change = nullptr,
+           *m_changeCaption = nullptr;
     Key *m_printKey = nullptr;
 };

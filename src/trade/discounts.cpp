@@ -128,7 +128,9 @@ Decimal addServiceCharge(Shop &shop, Sale &sale) {
     Decimal charge;
     sale.change([&] {
         removeServiceCharge(settings, sale);
-        if (!settings.on(Setting::pos_service_charge) ||
+        const bool sells =
+            std::ranges::any_of(sale.lines(), [](const SaleLine &line) { return !line.quantity().isZero(); });
+        if (!sells || !settings.on(Setting::pos_service_charge) ||
             settings.decimal(Setting::pos_service_charge_pct).isZero())
             return;
         charge = serviceCharge(settings, sale.amount());

@@ -19,7 +19,7 @@ void allowOnLine(Sale &sale, Decimal amount);
 /// Every second unit of the goods marked for it costs less. Calculates anew what it gave before.
 void discountSecondItems(Shop &shop, Sale &sale);
 
-/// Adds the service charge, in place of an earlier one. Gives its amount.
+/// Adds the service charge, in place of an earlier one. Gives its amount. An empty sale gets none.
 Decimal addServiceCharge(Shop &shop, Sale &sale);
 void removeServiceCharge(const Settings &settings, Sale &sale);
 

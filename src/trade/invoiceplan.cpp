@@ -9,6 +9,11 @@ InvoiceOutput invoiceOutput(const Settings &settings, bool wanted) {
     return form ? InvoiceOutput::Form : roll ? InvoiceOutput::Roll : InvoiceOutput::NotSetUp;
 }
 
+QByteArray proofKey(const Settings &settings) {
+    const QByteArray key = QByteArray::fromHex(settings.named("cpyaeskey").toLatin1());
+    return key.size() == 16 ? key : QByteArray();
+}
+
 InvoicePlan::InvoicePlan(const Settings &settings, InvoiceOutput output, TaxKind tax, int lines)
     : output(output)
     , summary(!settings.text(Setting::inv_total_goods).isEmpty())

@@ -13,6 +13,9 @@ enum class InvoiceOutput {
 /// `wanted`: the cashier's choice between 要印 and 不印.
 InvoiceOutput invoiceOutput(const Settings &settings, bool wanted);
 
+/// The seller's AES key, 16 bytes, under which e-invoices are printed. Empty when it isn't set, or not whole.
+QByteArray proofKey(const Settings &settings);
+
 /// The pages of an invoice. Each takes a number of its own, so the checkout and the printers share this.
 struct InvoicePlan {
     InvoiceOutput output = InvoiceOutput::None;

@@ -19,8 +19,11 @@ std::optional<QString> refusalOf(Shop &shop, const SaleRecord &record, const Inv
     if (plan.summary && settings.on(Setting::tax_per_item)) return "S 採發票總目列印,不可使用貨品稅金計算";
     if (!record.refusal.isEmpty()) return record.refusal;
     if (plan.output == InvoiceOutput::NotSetUp) return "S 未設定發票的列印方式,請檢查前台設定";
-    if (plan.output == InvoiceOutput::Proof && settings.text(Setting::einv_printer).isEmpty())
-        return "S 採用電子發票列印需設定輸出印表機,請檢查!";
+    if (plan.output == InvoiceOutput::Proof) {
+        if (settings.text(Setting::einv_printer).isEmpty())
+            return "S 採用電子發票列印需設定輸出印表機,請檢查!";
+        if (proofKey(settings).isEmpty()) return "S 未設定電子發票的 QR code 金鑰(32 位),請檢查!";
+    }
     if (!numberIsTyped(settings, Document::Sale)) return {};
     const QString number = record.header["tradeno"].text();
     if (number.isEmpty()) return "S 帳單單號未輸入";
@@ -52,10 +55,12 @@ void markSerialNumbers(Shop &shop, const StoredSale &sale) {
                 {sale.header["ctmno"], sale.header["tradeno"], today, warrantyEnd, line["sno"]});
 }
 
-void store(Shop &shop, StoredSale &sale) {
+void store(Shop &shop, StoredSale &sale, const std::function<void(const char *)> &log) {
     Store &store = shop.store;
     takeNumbers(shop, sale);
     store.insert("outp", sale.header);
+    addToBalances(store, sale.header["ctmno"].text(), balancesOf(shop.settings, sale.header));
+    log("存檔進行中_1");
     const QString warehouse = sale.header["stno"].text();
     for (Row &line : sale.lines) {
         line.set("tradeno", sale.header["tradeno"]);
@@ -63,7 +68,7 @@ void store(Shop &shop, StoredSale &sale) {
         const StockMove sold = stockOf(shop.settings, line);
         addToStock(store, warehouse, {sold.goods, -sold.quantity});
     }
-    addToBalances(store, sale.header["ctmno"].text(), balancesOf(shop.settings, sale.header));
+    log("存檔進行中_2");
     markSerialNumbers(shop, sale);
 }
 }
@@ -84,12 +89,12 @@ std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWan
 }
 
 StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted) {
-    const auto log = [&](const QString &number, const QString &action) {
+    QString number = sale["tradeno"].text();
+    const auto log = [&](const char *action) {
         shop.log.insert("前台收銀管理系統", number, "savebtn", action, sale["cashpay"].number().text(0));
     };
-    const QString shown = sale["tradeno"].text();
     StoredSale stored;
-    log(shown, "存檔開始");
+    log("存檔開始");
     try {
         shop.store.write([&] {
             SaleRecord record = recordOf(shop, sale);
@@ -97,12 +102,18 @@ StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted) {
             if (const auto problem = refusalOf(shop, record, plan)) throw Refusal(*problem);
             stored = {std::move(record.header), {}, plan, {}};
             for (const SaleLine &line : record.lines) stored.lines.push_back(line.row());
-            store(shop, stored);
+            // Header, list prices, discounts, taxes and commissions were worked out together.
+            for (const char *step :
+                 {"存檔進行中_0", "存檔進行中_2.0", "存檔進行中_2.1", "存檔進行中_2.2", "存檔進行中_2.3",
+                  "存檔進行中_2.4", "存檔進行中_2.5", "存檔進行中_3", "存檔進行中_4"})
+                log(step);
+            store(shop, stored, log);
         });
     } catch (...) {
-        log(shown, "REVERT");
+        log("REVERT");
         throw;
     }
-    log(stored.header["tradeno"].text(), "COMMIT");
+    number = stored.header["tradeno"].text();
+    log("COMMIT");
     return stored;
 }

@@ -207,6 +207,7 @@ TEST(Save, RefusesBeforeThePayment) {
         {Setting::num_sales_mode, "1", "S 帳單單號未輸入"},
     };
     cashier.sale.set("tradeno", "");
+    shop.settings.setNamed("cpyaeskey", QString(32, 'A'));
     for (const auto &c : cases) {
         shop.settings.set(c.setting, c.value);
         EXPECT_EQ(refusal(), c.refusal) << Settings::place(c.setting).name << "=" << c.value;
