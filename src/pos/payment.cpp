@@ -53,6 +53,8 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     offsetPrepayment();
     setObjectName("payform");
     setWindowTitle("結帳");
+    setWindowFlag(Qt::FramelessWindowHint);
+    setProperty("framed", true);
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(px(12), px(12), px(12), px(12));
     row->setSpacing(px(12));
@@ -174,8 +176,9 @@ QWidget *PaymentWindow::makeCard() {
     auto *block = panel();
     auto *grid = new QGridLayout(block);
     grid->setContentsMargins(px(12), px(8), px(12), px(8));
-    grid->addWidget(makeKey("Scmdbtn7", "信用卡號", "", Key::Plain, [this] { m_cardNumber->setFocus(); }), 0,
-                    0);
+    Key *number = makeKey("Scmdbtn7", "卡號", "", Key::Plain, [this] { m_cardNumber->setFocus(); });
+    number->setMinimumWidth(px(64));
+    grid->addWidget(number, 0, 0, 2, 1);
     m_cardNumber = new QLineEdit(m_sale["crdno"].text());
     m_cardNumber->setObjectName("Getkey7");
     m_cardNumber->setMaxLength(20);
@@ -321,6 +324,8 @@ void PaymentWindow::confirm() {
     log("Scmdbtn13", "payf結帳_S");
     if (const QString refused = problem(); !refused.isEmpty()) {
         m_desk.shop.messages.msgbox(refused);
+        // The next amount typed stands in place of the wrong one, not behind it.
+        if (auto *field = qobject_cast<QLineEdit *>(focusWidget())) field->selectAll();
         return;
     }
     QStringList amounts{m_sale.total().text(0)};
