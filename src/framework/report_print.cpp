@@ -16,6 +16,10 @@ void mendText(const QString &name) {
     QFile file(name);
     if (!file.open(QIODevice::ReadWrite)) throw std::runtime_error(file.errorString().toStdString());
     QByteArray all = file.readAll();
+    if (!all.trimmed().endsWith("%%EOF")) { // Qt doesn't tell when the disk is full
+        file.remove();
+        throw DeviceError(text("檔案寫不完整,請檢查磁碟空間", "The file is incomplete. Is the disk full?"));
+    }
     static const QRegularExpression radicals("<(2[EF][0-9A-F]{2})>");
     for (qsizetype at = all.indexOf("beginbfrange"); at >= 0; at = all.indexOf("beginbfrange", at + 1)) {
         const qsizetype end = all.indexOf("endbfrange", at);
@@ -31,7 +35,7 @@ void mendText(const QString &name) {
             all.replace(at + match.capturedStart(1), 4, code);
         }
     }
-    if (!file.seek(0) || file.write(all) != all.size())
+    if (!file.seek(0) || file.write(all) != all.size() || !file.flush())
         throw std::runtime_error(file.errorString().toStdString());
 }
 
