@@ -2,6 +2,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "framework/commandbar.h"
+#include "framework/hotkey.h"
 #include "framework/preview_pages.h"
 #include "framework/report_printer.h"
 #include "framework/theme.h"
@@ -15,7 +16,6 @@
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QProgressDialog>
-#include <QShortcut>
 #include <QToolButton>
 #include <QUrl>
 
@@ -31,13 +31,14 @@ QToolButton *command(const QString &name, const QString &caption, const char *ic
     return button;
 }
 
-QToolButton *moveButton(const QString &name, const char *iconName, const QString &tip) {
+QToolButton *moveButton(const QString &name, const char *iconName, const QString &tip, Qt::Key key) {
     auto *button = new QToolButton;
     button->setObjectName(name);
     button->setToolTip(tip);
     button->setIcon(icon(iconName));
     button->setIconSize({px(22), px(22)});
     button->setFocusPolicy(Qt::NoFocus);
+    if (key) setHotKey(button, key);
     return button;
 }
 }
@@ -85,12 +86,12 @@ QWidget *PreviewWindow::makeCommands(PreviewRights rights) {
     auto *row = new QHBoxLayout(bar);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(px(4));
-    auto *printing = command("prtbtn", text("列印", "Print"), "print", text("列印文件", "Print"));
+    auto *printing = command("prtbtn", text("列印&P", "&Print"), "print", text("列印文件", "Print"));
     connect(printing, &QToolButton::clicked, this, &PreviewWindow::print);
     printing->setVisible(rights.print);
     row->addWidget(printing);
     auto *opening =
-        command("Command1", text("開啟", "Open"), "folder", text("開啟報表文件檔", "Open a saved report"));
+        command("Command1", text("開啟&O", "&Open"), "folder", text("開啟報表文件檔", "Open a saved report"));
     connect(opening, &QToolButton::clicked, this, &PreviewWindow::open);
     row->addWidget(opening);
     row->addSpacing(px(8));
@@ -101,7 +102,7 @@ QWidget *PreviewWindow::makeCommands(PreviewRights rights) {
         row->addWidget(button);
     }
     row->addSpacing(px(8));
-    auto *mailing = command("nvmailbtn", "E-MAIL", "mail", "E-MAIL電子郵件");
+    auto *mailing = command("nvmailbtn", "E-&MAIL", "mail", "E-MAIL電子郵件");
     connect(mailing, &QToolButton::clicked, this, &PreviewWindow::mail);
     row->addWidget(mailing);
     row->addStretch();
@@ -112,7 +113,7 @@ QWidget *PreviewWindow::makeCommands(PreviewRights rights) {
     m_find->setMaximumWidth(px(200));
     connect(m_find, &QLineEdit::returnPressed, this, &PreviewWindow::find);
     row->addWidget(m_find, 1);
-    auto *leaving = command("exitbtn", text("結束", "Quit"), "exit", text("結束", "Quit"));
+    auto *leaving = command("exitbtn", text("結束&C", "&Close"), "exit", text("結束", "Quit"));
     connect(leaving, &QToolButton::clicked, this, &QDialog::accept);
     row->addWidget(leaving);
     return bar;
@@ -123,14 +124,16 @@ QWidget *PreviewWindow::makeMoves() {
     auto *row = new QHBoxLayout(bar);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(px(6));
-    const auto add = [&](const char *name, const char *iconName, const QString &tip, auto &&action) {
-        QToolButton *button = moveButton(name, iconName, tip);
+    const auto add = [&](const char *name, const char *iconName, const QString &tip, Qt::Key key,
+                         auto &&action) {
+        QToolButton *button = moveButton(name, iconName, tip, key);
         connect(button, &QToolButton::clicked, this, action);
         row->addWidget(button);
         return button;
     };
-    add("first", "first", text("首頁", "First page"), [this] { m_pages->goTo(1); });
-    add("back", "prev", text("上頁", "Previous page"), [this] { m_pages->goTo(m_pages->currentPage() - 1); });
+    add("first", "first", text("首頁", "First page"), Qt::Key_Home, [this] { m_pages->goTo(1); });
+    add("back", "prev", text("上頁", "Previous page"), Qt::Key(0),
+        [this] { m_pages->goTo(m_pages->currentPage() - 1); });
     m_page = new QLineEdit;
     m_page->setObjectName("page");
     m_page->setAlignment(Qt::AlignRight);
@@ -139,8 +142,9 @@ QWidget *PreviewWindow::makeMoves() {
     connect(m_page, &QLineEdit::returnPressed, this, [this] { m_pages->goTo(m_page->text().toInt()); });
     row->addWidget(m_page);
     row->addWidget(m_count = label({}));
-    add("next", "next", text("下頁", "Next page"), [this] { m_pages->goTo(m_pages->currentPage() + 1); });
-    add("last", "last", text("末頁", "Last page"), [this] { m_pages->goTo(m_report->pages()); });
+    add("next", "next", text("下頁", "Next page"), Qt::Key(0),
+        [this] { m_pages->goTo(m_pages->currentPage() + 1); });
+    add("last", "last", text("末頁", "Last page"), Qt::Key_End, [this] { m_pages->goTo(m_report->pages()); });
     row->addSpacing(px(16));
     const auto zoomed = [this](auto &&change) {
         return [this, change] {
@@ -148,23 +152,20 @@ QWidget *PreviewWindow::makeMoves() {
             showPlace();
         };
     };
-    add("smaller", "less", text("縮小", "Smaller"),
+    add("smaller", "less", text("縮小", "Smaller"), Qt::Key_Minus,
         zoomed([this] { m_pages->setZoom(m_pages->zoom() / 1.25); }));
     row->addWidget(m_zoom = label({}));
     m_zoom->setMinimumWidth(px(52));
     m_zoom->setAlignment(Qt::AlignCenter);
-    add("larger", "add", text("放大", "Larger"),
+    add("larger", "add", text("放大", "Larger"), Qt::Key_Plus,
         zoomed([this] { m_pages->setZoom(m_pages->zoom() * 1.25); }));
     const auto fit = [&](const char *name, const QString &caption, PageView::Fit how) {
-        auto *button = new QToolButton;
-        button->setObjectName(name);
-        button->setText(caption);
-        button->setFocusPolicy(Qt::NoFocus);
+        QToolButton *button = wordButton(name, caption);
         connect(button, &QToolButton::clicked, this, zoomed([this, how] { m_pages->setFit(how); }));
         row->addWidget(button);
     };
-    fit("width", text("頁寬", "Width"), PageView::Width);
-    fit("whole", text("整頁", "Page"), PageView::Page);
+    fit("width", text("頁寬&B", "Width&B"), PageView::Width);
+    fit("whole", text("整頁&G", "Page&G"), PageView::Page);
     row->addSpacing(px(16));
     row->addWidget(m_told = label({}, "caption"), 1);
     m_progress = new QProgressBar;

@@ -22,23 +22,23 @@ using namespace theme;
 
 std::span<const Conversion> conversions() {
     static const Conversion all[] = {
-        {ReportFormat::Spreadsheet, "Command5", "Excel", "轉EXCEL", "Excel", INACCURATE("Excel")},
-        {ReportFormat::Document, "Command2", "Word", "轉WORD", "Word", INACCURATE("WORD")},
-        {ReportFormat::Pdf, "Command3", "PDF", "轉PDF", "PDF", "PDF檔保留報表的版面,中英文字皆可搜尋及複製",
+        {ReportFormat::Spreadsheet, "Command5", "E&xcel", "轉EXCEL", "Excel", INACCURATE("Excel")},
+        {ReportFormat::Document, "Command2", "&Word", "轉WORD", "Word", INACCURATE("WORD")},
+        {ReportFormat::Pdf, "Command3", "PD&F", "轉PDF", "PDF", "PDF檔保留報表的版面,中英文字皆可搜尋及複製",
          "The PDF file keeps the look of the report; its text can be searched and copied"},
-        {ReportFormat::Html, "Command4", "HTML", "轉HTML", "HTML", INACCURATE("HTML")},
-        {ReportFormat::Pictures, "Command6", "JPG", "轉JPG", "JPG",
+        {ReportFormat::Html, "Command4", "&HTML", "轉HTML", "HTML", INACCURATE("HTML")},
+        {ReportFormat::Pictures, "Command6", "&JPG", "轉JPG", "JPG",
          "本功能為簡易版,JPG轉檔因電腦環境有雜訊干擾或記憶體不足,會造成轉檔雜訊,"
          "可利用小畫家等圖形編輯軟體去除,或改轉PDF檔",
          "This function is a simple version, JPG file conversion computer environment noise interference or "
          "lack "
          "of memory, will cause the transcoding noise, can be used to the Paint graphics editing software to "
          "remove, or convert to PDF"},
-        {ReportFormat::Text, "txtbtn", "TXT", "轉文字檔TXT", "TXT",
+        {ReportFormat::Text, "txtbtn", "&TXT", "轉文字檔TXT", "TXT",
          "轉文字檔之表頭為欄位排列順序說明,與內容資料非對位,資料內容為對齊",
          "Turn text file header description field order, and content information of non-aligned bit, data "
          "content"},
-        {ReportFormat::Saved, "savedbtn", "RPD", "轉報表文件檔RPD", "RPD",
+        {ReportFormat::Saved, "savedbtn", "&RPD", "轉報表文件檔RPD", "RPD",
          "報表文件檔可攜至其他電腦,以報表預覽器開啟及列印,方便攜帶並保有資料隱密",
          "A portable report file that the preview opens and prints on any machine"},
     };

@@ -1,6 +1,7 @@
 #include "framework/recordwindow.h"
 #include "core/changelog.h"
 #include "framework/finishwindow.h"
+#include "framework/screenkeyboard.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QKeyEvent>
@@ -94,6 +95,12 @@ QWidget *RecordWindow::makeTitle() {
         });
         m_buttons.push_back({button, each.when});
         row->addWidget(button);
+    }
+    if (!m_spec.keypad) { // which has such a key
+        QToolButton *keyboard = wordButton("keyboard", text("鍵盤", "Keyboard"));
+        connect(keyboard, &QToolButton::clicked, this, [this] { showScreenKeyboard(shop()); });
+        m_buttons.push_back({keyboard, RecordButton::Editing});
+        row->addWidget(keyboard);
     }
     row->addWidget(m_state = label({}, "state"));
     return title;

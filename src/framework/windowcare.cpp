@@ -26,7 +26,9 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     case QEvent::Show:
         if (QWidget *below = behind(object)) {
             auto *window = static_cast<QWidget *>(object);
-            if (below->isFullScreen() && window->size() == below->size())
+            const QWidget *first = below;
+            while (first->parentWidget()) first = first->parentWidget();
+            if (first->isFullScreen() && window->size() == first->size())
                 window->setWindowState(Qt::WindowFullScreen);
             else if (!window->testAttribute(Qt::WA_Moved)) // window managers have ideas of their own
                 window->move(below->geometry().center() - window->rect().center());

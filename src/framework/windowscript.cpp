@@ -83,6 +83,22 @@ private:
     std::vector<ScriptControl *> m_known;
 };
 
+/// The window whose script this one runs: its own, but for a few that share one.
+QString scriptOwner(const QString &window) {
+    static const std::map<QString, QStringList> shared{
+        {"stdforms",
+         {"seekpossch", "posschsfmt", "lookpossch", "seeksales", "salessfmt", "usermarksfmt", "seekusermark",
+          "funlistchk", "stocksfmt", "supsfmt", "inpsfmt", "lookinp", "ipgoodadd", "lookoutpstatus",
+          "lookoutpitem", "lookoutph", "lookgqty", "settitle"}},
+        {"chklogin2", {"chklogin3", "class2"}},
+        {"setmark", {"setpermark"}},
+        {"settsmark", {"setpsmark"}},
+        {"outpcomm", {"outprem"}}};
+    for (const auto &[owner, windows] : shared)
+        if (windows.contains(window)) return owner;
+    return window;
+}
+
 constexpr const char *makeKey = R"((window, unknown, locked) => new Proxy({}, {
     get(target, name) {
         const control = typeof name == 'string' ? window.control(name) : undefined;
@@ -108,7 +124,7 @@ void run(ScriptWindow &controls, const Shop &shop, const QString &script, const 
 
 void runWindowScript(Shop &shop, QWidget &window) {
     if (window.objectName().isEmpty()) return;
-    const QString file = findScript(shop, "Scr_" + window.objectName());
+    const QString file = findScript(shop, "Scr_" + scriptOwner(window.objectName()));
     if (file.isEmpty()) return;
     try {
         ScriptWindow controls(window);
