@@ -198,6 +198,14 @@ Sheet sheetOf(const Report &report, PageRange range) {
     return sheet;
 }
 
+/// A full disk may take a part of a text without calling it an error.
+void put(QFile &file, const QByteArray &text) {
+    if (file.write(text) == text.size()) return;
+    const bool known = file.error() != QFile::NoError;
+    throw std::runtime_error(
+        (known ? file.errorString() : ::text("磁碟空間不足", "The disk is full")).toStdString());
+}
+
 using Page = std::function<QString(int page)>;
 
 bool writePages(const Report &report, QFile &file, PageRange range, const Going &going, const Page &text,
@@ -205,9 +213,9 @@ bool writePages(const Report &report, QFile &file, PageRange range, const Going 
     bool first = true;
     for (int page = 1; page <= report.pages(); ++page) {
         if (!range.has(page)) continue;
-        if (!first) file.write(between);
+        if (!first) put(file, between);
         first = false;
-        file.write(text(page).toUtf8());
+        put(file, text(page).toUtf8());
         if (going && !going(page / double(report.pages()))) return false;
     }
     return true;
@@ -216,10 +224,13 @@ bool writePages(const Report &report, QFile &file, PageRange range, const Going 
 bool writePictures(const Report &report, const QString &name, PageRange range, const Going &going) {
     for (int page = 1; page <= report.pages(); ++page) {
         if (!range.has(page)) continue;
-        QImageWriter writer(QString("%1%2.JPG").arg(name).arg(page), "jpg");
+        const QString file = QString("%1%2.JPG").arg(name).arg(page);
+        QImageWriter writer(file, "jpg");
         writer.setQuality(80);
-        if (!writer.write(report.image(page, 150)))
+        if (!writer.write(report.image(page, 150))) {
+            QFile::remove(file);
             throw std::runtime_error(writer.errorString().toStdString());
+        }
         if (going && !going(page / double(report.pages()))) return false;
     }
     return true;
@@ -302,20 +313,20 @@ static bool write(Report &report, ReportFormat format, const QString &name, Page
     };
     switch (format) {
     case ReportFormat::Text:
-        file.write("\xEF\xBB\xBF"); // tells Windows that this is UTF-8
+        put(file, "\xEF\xBB\xBF"); // tells Windows that this is UTF-8
         pages([&](int page) { return plainText(report, page); }, "\f");
         break;
     case ReportFormat::Html:
-        file.write(htmlHead(report).toUtf8());
+        put(file, htmlHead(report).toUtf8());
         pages([&](int page) { return htmlPage(report, page); });
-        file.write("</body></html>\n");
+        put(file, "</body></html>\n");
         break;
     case ReportFormat::Document:
-        file.write(richHead(report).toUtf8());
+        put(file, richHead(report).toUtf8());
         pages([&](int page) { return richPage(report, page); }, "\\pard\\fs2\\page\\par\n");
-        file.write("\\pard}\n");
+        put(file, "\\pard}\n");
         break;
-    default: file.write(saved(report));
+    default: put(file, saved(report));
     }
     file.flush();
     if (file.error() != QFile::NoError) throw std::runtime_error(file.errorString().toStdString());

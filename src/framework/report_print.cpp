@@ -7,6 +7,7 @@
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <algorithm>
 
 namespace {
@@ -68,6 +69,10 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
     if (first > last) return true;
 
     setPaper(printer, report);
+    const QString file = printer.outputFileName();
+    auto halfDone = qScopeGuard([&] {
+        if (!file.isEmpty()) QFile::remove(file);
+    });
     QPainter painter;
     if (!painter.begin(&printer))
         throw DeviceError(text("印表機不接受此報表", "The printer doesn't accept the report"));
@@ -77,12 +82,12 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
         if (going && !going(0.5 + 0.5 * (page - first + 1) / (last - first + 1))) {
             printer.abort();
             painter.end();
-            if (const QString file = printer.outputFileName(); !file.isEmpty()) QFile::remove(file);
             return false;
         }
     }
     if (!painter.end()) throw stopped();
-    if (printer.outputFormat() == QPrinter::PdfFormat) mendText(printer.outputFileName());
+    if (printer.outputFormat() == QPrinter::PdfFormat) mendText(file);
+    halfDone.dismiss();
     return true;
 }
 

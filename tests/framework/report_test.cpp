@@ -3,6 +3,8 @@
 #include <QDir>
 #include <QFile>
 #include <QProcess>
+#include <csignal>
+#include <sys/resource.h>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -190,4 +192,29 @@ TEST(Report, LayoutsOfTheProgramAreSound) {
         ASSERT_TRUE(file.open(QIODevice::ReadOnly));
         EXPECT_NO_THROW(ReportLayout::read(file.readAll())) << name.toStdString();
     }
+}
+
+TEST(ReportConversion, AFullDiskIsNeverASuccess) {
+    Rows rows;
+    for (int i = 0; i < 3000; ++i) rows.push_back({{"code", QString::number(i * 7919)}});
+    Report report(ReportLayout::list({{"號碼", "code", 40}}), rows, Row{{"title", "清單"}});
+    report.finish();
+    const QTemporaryDir folder;
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{4 * 1024, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    QStringList believed;
+    for (int format = 0; format <= int(ReportFormat::Saved); ++format) {
+        const QString ending = endingOf(ReportFormat(format));
+        try {
+            convertReport(report, ReportFormat(format), folder.filePath("list." + ending));
+            believed << ending;
+        } catch (const std::runtime_error &) {
+        }
+    }
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(believed, QStringList());
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList()) << "no half file stays";
 }
