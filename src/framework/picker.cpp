@@ -49,11 +49,12 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec, const Value &start)
     int width = px(60);
     for (const ListColumn &each : spec.columns)
         width += each.characters * fontMetrics().horizontalAdvance(u'0') + px(14);
-    resize(std::clamp(width, px(520), px(980)), px(620));
+    resize(std::clamp(width, px(520), px(980)), 0);
     finishWindow(desk, *this);
 }
 
 std::optional<Row> Picker::choose() {
+    resize(width(), px(200 + 38 * std::clamp(m_list->size(), 4, 11)));
     m_view->selectRow(0);
     m_view->setFocus();
     if (exec() != Accepted) return std::nullopt;

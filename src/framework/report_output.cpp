@@ -60,12 +60,12 @@ std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, Report
 
 void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange range,
               const QString &exportScript, bool mayPrint) {
-    const QString busy = text("報表資料整理中,請稍後!....", "Report data compilation, please wait!....");
     try {
         if (output == ReportOutput::Export) return exportRows(desk, data, exportScript);
-        desk.shop.messages.msgbox("C" + busy);
         const std::shared_ptr<Report> report = makeReport(desk.shop, std::move(data));
         if (output == ReportOutput::Printer) {
+            const QString busy =
+                text("報表資料整理中,請稍後!....", "Report data compilation, please wait!....");
             withProgress(desk.parent, busy, [&](const Going &going) {
                 return printOnReportPrinter(desk.shop, *report, range, going);
             });

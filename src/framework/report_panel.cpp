@@ -47,6 +47,9 @@ ReportPanel::ReportPanel(const Desk &desk, const QString &name, const QString &r
 
     row->addWidget(m_busy = label(text("處理中…", "Working…"), "state"));
     m_busy->setObjectName("runboy");
+    QSizePolicy keepsRoom = m_busy->sizePolicy(); // else the window grows with it
+    keepsRoom.setRetainSizeWhenHidden(true);
+    m_busy->setSizePolicy(keepsRoom);
     m_busy->hide();
     row->addStretch();
     QToolButton *leave = add("exitbtn", "結束離開&H", "Exit&H", "exit", 0);

@@ -1,8 +1,8 @@
 #include "framework/report_printer.h"
 #include "base/text.h"
 #include "core/devices.h"
+#include "framework/picker.h"
 #include <QFileInfo>
-#include <QInputDialog>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -30,15 +30,18 @@ bool printOnReportPrinter(Shop &shop, Report &report, PageRange range, const Goi
 }
 
 void chooseReportPrinter(const Desk &desk) {
-    QString &chosen = desk.shop.devices.reportPrinter.name;
-    const QStringList printers = QPrinterInfo::availablePrinterNames();
-    const QString pdf = text("PDF 檔案（資料夾 pdf）", "PDF files (folder pdf)");
-    const int current = chosen.startsWith(files) ? int(printers.size()) : int(printers.indexOf(chosen));
-    bool confirmed = false;
-    const QString name =
-        QInputDialog::getItem(desk.parent, text("印表機設定", "Print Set"), text("印表機", "Printer"),
-                              printers + QStringList{pdf}, qMax(0, current), false, &confirmed);
-    if (confirmed) chosen = name == pdf ? files + desk.shop.folder.filePath("pdf") : name;
+    const PickerSpec list{.name = "printers",
+                          .title = text("印表機設定", "Print Set"),
+                          .key = "name",
+                          .columns = {{text("印表機", "Printer"), "shown", 40}},
+                          .cancel = PickerSpec::AnswersNothing};
+    Rows printers;
+    for (const QString &name : QPrinterInfo::availablePrinterNames())
+        printers.push_back({{"name", name}, {"shown", name}});
+    printers.push_back({{"name", files + desk.shop.folder.filePath("pdf")},
+                        {"shown", text("PDF 檔案（資料夾 pdf）", "PDF files (folder pdf)")}});
+    if (const auto chosen = pick(desk, list, std::move(printers)))
+        desk.shop.devices.reportPrinter.name = chosen->text();
 }
 
 void setUpReportPrinter(const Desk &desk) {
