@@ -3,6 +3,7 @@
 #include "framework/fieldeditor.h"
 #include <QWidget>
 
+class QFrame;
 class QLabel;
 class QLineEdit;
 class QToolButton;
@@ -74,6 +75,7 @@ private:
     };
 
     void build();
+    void place(const std::vector<QFrame *> &panels);
     int captionWidthFrom(size_t field) const;
     Entry makeEntry(const FormField &field, int captionWidth);
     void watch(Entry &entry);

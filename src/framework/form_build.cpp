@@ -27,30 +27,15 @@ QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
 }
 
 void Form::build() {
-    auto *columns = new QHBoxLayout(this);
-    columns->setContentsMargins(0, 0, 0, 0);
-    columns->setSpacing(px(10));
-    QVBoxLayout *column[2] = {new QVBoxLayout, new QVBoxLayout};
-    int used[2] = {0, 0};
-    const auto isSection = [](const FormField &f) { return f.kind == FormField::Section; };
-    const bool two = wide() && std::ranges::count_if(m_fields, isSection) > 1;
-    for (int i = 0; i < (two ? 2 : 1); ++i) {
-        column[i]->setSpacing(px(10));
-        columns->addLayout(column[i], 1);
-    }
-    if (!two) delete column[1];
-
+    std::vector<QFrame *> panels;
     QGridLayout *grid = nullptr;
-    int line = 0, at = 0, target = 0, captionWidth = 0;
+    int line = 0, at = 0, captionWidth = 0;
     const auto startSection = [&](const QString &caption, size_t firstField) {
         captionWidth = captionWidthFrom(firstField);
-        target = two && used[1] < used[0] ? 1 : 0;
-        QFrame *frame = panel();
-        grid = sectionLayout(frame, caption);
-        column[target]->addWidget(frame);
+        panels.push_back(panel());
+        grid = sectionLayout(panels.back(), caption);
         line = caption.isEmpty() ? 0 : 1;
         at = 0;
-        ++used[target];
     };
     m_entries.reserve(m_fields.size());
     for (size_t i = 0; i < m_fields.size(); ++i) {
@@ -62,13 +47,35 @@ void Form::build() {
         }
         if (!grid) startSection({}, i);
         if (at + field.twelfths > 12) ++line, at = 0;
-        if (at == 0) used[target] += field.kind == FormField::Picture ? 4 : 1;
         m_entries.push_back(makeEntry(field, captionWidth));
         grid->addWidget(m_entries.back().cell, line, at, 1, field.twelfths);
         at += field.twelfths;
     }
-    for (int i = 0; i < (two ? 2 : 1); ++i) column[i]->addStretch(1);
+    place(panels);
     for (Entry &entry : m_entries) watch(entry);
+}
+
+/// One below the other. A wide screen has two columns of about the same height; Tab goes down the left one
+/// first.
+void Form::place(const std::vector<QFrame *> &panels) {
+    auto *columns = new QHBoxLayout(this);
+    columns->setContentsMargins(0, 0, 0, 0);
+    columns->setSpacing(px(10));
+    int whole = 0, used = 0;
+    for (const QFrame *panel : panels) whole += panel->sizeHint().height();
+    QVBoxLayout *column = nullptr;
+    for (QFrame *panel : panels) {
+        const int height = panel->sizeHint().height();
+        if (!column || (wide() && columns->count() == 1 && 2 * used + height > whole)) {
+            if (column) column->addStretch(1);
+            column = new QVBoxLayout;
+            column->setSpacing(px(10));
+            columns->addLayout(column, 1);
+        }
+        column->addWidget(panel);
+        used += height;
+    }
+    if (column) column->addStretch(1);
 }
 
 /// Captions of one section end in one line.
