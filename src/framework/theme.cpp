@@ -36,7 +36,6 @@ const QHash<QString, QString> &colours() {
 const char *styleSheet = R"(
 * { font-family: "Noto Sans CJK TC"; font-size: {16}px; color: @ink; }
 QMainWindow, QDialog { background: @desk; }
-QDialog[framed="true"] { border: {3}px solid @ink; }
 QFrame[panel="true"] { background: @paper; border: 1px solid @line; border-radius: {6}px; }
 QFrame[panel="dark"] { background: @ink; border: 0; border-radius: {6}px; }
 QFrame[panel="dark"] QLabel { color: @paper; }

@@ -53,8 +53,6 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     offsetPrepayment();
     setObjectName("payform");
     setWindowTitle("結帳");
-    setWindowFlag(Qt::FramelessWindowHint);
-    setProperty("framed", true);
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(px(12), px(12), px(12), px(12));
     row->setSpacing(px(12));
@@ -155,17 +153,19 @@ QWidget *PaymentWindow::makeTenders() {
             wantsNumber ? m_cardNumber->setFocus() : confirm();
         });
         const bool keyTaken = row.tender == Tender::Other1 && settings.on(S::pos_f11_carrier);
-        Key *key = makeKey(row.button, caption, keyTaken ? "" : row.key, Key::Plain, [field] {
+        const bool points = row.tender == Tender::Other3 && settings.on(S::pts_enabled);
+        Key *key = makeKey(row.button, caption, keyTaken ? "" : row.key, Key::Plain, [=, this] {
+            if (points) return redeemPoints(field);
             field->setFocus();
             field->selectAll();
         });
         key->setFixedWidth(px(150));
         grid->addWidget(key, line, 0);
         grid->addWidget(field, line, 1);
-        const bool off = settings.is(S::pos_pay_off_enabled, '!') && !settings.is(row.off, '0');
-        const bool pointsOnly = row.tender == Tender::Other3 && settings.on(S::pts_enabled);
+        const bool switched = settings.on(S::pos_pay_off_enabled),
+                   off = switched && !settings.is(row.off, '0');
         key->setEnabled(!off);
-        field->setEnabled(!off && !pointsOnly);
+        field->setEnabled(switched ? !off : !points || settings.on(S::pts_redeem_locked));
         m_fields.emplace_back(row.tender, field);
         ++line;
     }
@@ -299,6 +299,15 @@ void PaymentWindow::clear() {
     for (const auto &[tender, field] : m_fields) field->clear();
     m_cardNumber->clear();
     m_sale.set("usepoint", Decimal()); // the points come back with their money
+}
+
+/// The customer pays with points. Their window tells what they are worth.
+void PaymentWindow::redeemPoints(QLineEdit *field) {
+    if (!m_desk.shop.settings.is(S::pts_redeem_mode, '1')) {
+        m_desk.shop.messages.msgbox("S 扣點方式不為結帳點數換算，故無法使用此功能");
+    } else if (const auto worth = m_desk.open("getusepoint", {m_sale.customer()})) {
+        field->setText(worth->number().text());
+    }
 }
 
 /// The buyer's carrier or a donation code, in place of the invoice on paper.

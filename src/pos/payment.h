@@ -40,6 +40,7 @@ private:
     void showCustomer();
     void offsetPrepayment();
     void enterCarrier();
+    void redeemPoints(QLineEdit *field);
     void confirm();
     QString problem() const;
     void togglePrinting();

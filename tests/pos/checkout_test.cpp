@@ -15,6 +15,7 @@ struct CheckoutTest : testing::Test, TestDesk {
         shop.settings.set(Setting::einv_printer, "file:" + shop.folder.filePath("papers"));
         shop.settings.set(Setting::pts_enabled, false);
         startSale(shop, sale);
+        till.resize(1024, 768);
     }
     void sell(const QString &code, Decimal price) {
         SaleLine line = sale.newLine(code, LineGoods(shop.store.find("goods", "goodno", code)));
@@ -24,12 +25,13 @@ struct CheckoutTest : testing::Test, TestDesk {
     /// `steps` happen in the payment window. True when the sale was stored.
     bool pay(const std::function<void(QWidget &)> &steps) {
         if (steps) inDialog(steps);
-        return checkout(desk, sale, display, choices).has_value();
+        return checkout(desk.under(&till), sale, display, choices).has_value();
     }
     Row stored() { return shop.store.readOne("SELECT * FROM outp ORDER BY id DESC LIMIT 1"); }
 
     Sale sale{shop.store.blank("outp"), shop.store.blank("opitem"), {}};
     CustomerDisplay display{shop};
+    QWidget till;
     PaymentChoices choices;
 };
 }
