@@ -49,6 +49,9 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
             this, [this, entry] { leave(*entry); }, Qt::QueuedConnection);
         break;
     }
+    case QEvent::MouseButtonRelease:
+        if (entry->field->opensByTouch && open(*entry)) return lookUp(*entry, true), true;
+        break;
     case QEvent::MouseButtonDblClick:
         if (entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
         if (entry->button && open(*entry)) return lookUp(*entry), true;
@@ -287,7 +290,7 @@ void Form::choose(std::string_view column) {
 void Form::lookUp(Entry &entry, bool all) {
     const FormField &field = *entry.field;
     const QString window = field.kind == FormField::Date ? QString("calendar") : field.picker;
-    const bool code = field.isKey || (!field.table.empty() && field.range == FormField::Single);
+    const bool code = field.kind != FormField::Date && (field.isKey || !field.table.empty());
     const Value start = all && code ? Value("") : valueOf(entry);
     ask(entry, window, {start}, field.appendsText, field.keepsText || (all && code));
     if (field.onlyPicked) goOn(entry);

@@ -26,6 +26,7 @@ struct FormField {
     bool offersPhrases = false;
     bool acceptsUnknown = false; ///< a look-up that only helps typing
     bool keepsText = false;      ///< an empty answer of the picker changes nothing
+    bool opensByTouch = false;   ///< and not only by its button
     bool appendsText = false;    ///< the answer of the picker joins what stands there
     Decimals decimals = BySchema;
     Range range = Single;                   ///< Begin and End stand side by side, see field::from()
@@ -72,6 +73,9 @@ struct FormField {
     }
     FormField keeping() const {
         return with([](FormField &f) { f.keepsText = true; });
+    }
+    FormField byTouch() const {
+        return with([](FormField &f) { f.opensByTouch = true; });
     }
     FormField picked() const {
         return with([](FormField &f) { f.onlyPicked = true; });

@@ -110,7 +110,10 @@ void PictureBox::remove() {
     emit changed();
 }
 
-QRect PictureBox::frame() const { return rect().adjusted(0, 0, -m_choose->sizeHint().width() - px(8), 0); }
+/// Beside the picture are the buttons, below it its file name.
+QRect PictureBox::frame() const {
+    return rect().adjusted(0, 0, -m_choose->sizeHint().width() - px(8), -fontMetrics().height() - px(4));
+}
 
 void PictureBox::resizeEvent(QResizeEvent *) { m_picture = {}; }
 
@@ -134,14 +137,16 @@ void PictureBox::paintEvent(QPaintEvent *) {
             icon("picture", "edge").paint(&painter, room.adjusted(0, px(20), 0, -px(20)));
         } else {
             painter.setPen(colour("red"));
-            painter.drawText(room.adjusted(px(8), 0, -px(8), 0), Qt::AlignCenter | Qt::TextWrapAnywhere,
-                             text("找不到圖片檔\n", "The picture is missing:\n") + m_path);
+            painter.drawText(room, Qt::AlignCenter, text("找不到圖片檔", "The picture is missing"));
         }
     } else {
         QRect place(QPoint(), m_picture.size());
         place.moveCenter(room.center());
         painter.drawPixmap(place, m_picture);
     }
+    painter.setPen(colour("soft"));
+    painter.drawText(QRect(room.left(), room.bottom(), room.width(), height() - room.bottom()),
+                     Qt::AlignBottom, fontMetrics().elidedText(m_path, Qt::ElideMiddle, room.width()));
     if (!hasFocus()) return;
     painter.setPen(QPen(colour("jade"), 2));
     painter.setBrush(Qt::NoBrush);
