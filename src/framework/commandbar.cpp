@@ -64,7 +64,7 @@ QToolButton *wordButton(const QString &name, const QString &caption) {
     return button;
 }
 
-CommandBar::CommandBar(Shop &shop, QWidget *parent) : QWidget(parent) {
+CommandBar::CommandBar(Shop &shop, bool everybody, QWidget *parent) : QWidget(parent) {
     setObjectName("cmdmenu1");
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
@@ -74,7 +74,8 @@ CommandBar::CommandBar(Shop &shop, QWidget *parent) : QWidget(parent) {
             barButton(command.name, text(command.chinese, command.english), command.icon, command.accent);
         button->setToolTip(text(command.tip, command.englishTip));
         const bool adjust = command.right == Session::Adjust;
-        const bool allowed = !command.right || !shop.settings.on(Setting::rights_check) ||
+        const bool allowed = !command.right || (everybody && !adjust) ||
+                             !shop.settings.on(Setting::rights_check) ||
                              shop.session.may(Session::Right(command.right));
         if (QByteArray(command.name) == "closebtn") row->addStretch();
         row->addWidget(button);

@@ -13,11 +13,11 @@ QToolButton *barButton(const QString &name, const QString &caption, const char *
 QToolButton *wordButton(const QString &name, const QString &caption);
 
 /// The nine buttons of every window that keeps records: add, query, edit, delete, save, undo, print, adjust,
-/// quit. Buttons that the user has no right to are not there.
+/// quit. Buttons that the user has no right to are not there; `everybody` may do all but adjust.
 class CommandBar : public QWidget {
     Q_OBJECT
 public:
-    explicit CommandBar(Shop &shop, QWidget *parent = nullptr);
+    explicit CommandBar(Shop &shop, bool everybody = false, QWidget *parent = nullptr);
 
     /// Editing leaves only save and undo.
     void setEditing(bool editing);

@@ -213,8 +213,9 @@ void Form::focusFirst() {
 
 bool Form::focusOn(std::string_view column) {
     const Entry *entry = entryOf(column);
-    if (entry) enter(*entry);
-    return entry;
+    if (!entry || !typable(*entry)) return false;
+    enter(*entry);
+    return true;
 }
 
 /// With the caret behind the text, ready to go on typing.

@@ -40,7 +40,7 @@ public:
     /// there.
     bool check();
     void focusFirst();
-    bool focusOn(std::string_view column);
+    bool focusOn(std::string_view column); ///< false when there is no such field, or it takes no input
 
     /// Opens the picker of a field, as its button does.
     void choose(std::string_view column);

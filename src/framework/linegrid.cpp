@@ -94,10 +94,12 @@ void LineGrid::setState(Editing state) {
 }
 
 void LineGrid::startTyping() {
+    if (!m_model->takesInput()) return;
     if (m_model->lines.empty()) insertLine();
+    int column = 0;
+    while (!m_model->isOpen(column)) ++column;
     m_view->setFocus();
-    m_view->setCurrentIndex({});
-    go(1);
+    m_view->setCurrentIndex(m_model->index(0, column));
 }
 
 bool LineGrid::finish() {

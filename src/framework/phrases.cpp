@@ -41,7 +41,7 @@ void addPhraseWindows(WindowTable &windows) {
             .list = {{"標題", "phmstno", 20}},
             .query = {},
             .print = {},
-            .keyMissing = "S標題未輸入",
+            .keyMissing = {},
             .lines =
                 LinesSpec{
                     .table = "phrase",
@@ -51,6 +51,7 @@ void addPhraseWindows(WindowTable &windows) {
                                 {field::text("說明/代號", "phraseno"), 16},
                                 {number("序  號", "pkno").readOnly(), 8}},
                 },
+            .blankKey = true,
             .buttons = helpButtons(),
             .opened = [](RecordWindow &window) { window.commands().button("showbtn")->hide(); },
             .fresh = [](RecordWindow &window,

@@ -1,10 +1,13 @@
 #include "framework/picker.h"
+#include "base/big5.h"
 #include "framework/dialog.h"
 #include "framework/finishwindow.h"
 #include "framework/text.h"
 #include "framework/theme.h"
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QScrollBar>
 #include <QTableView>
 
@@ -32,6 +35,7 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec, const Value &start)
     column->addWidget(label(spec.title, "title"));
     if (!spec.startCaption.isEmpty())
         column->addWidget(label(spec.startCaption + "  " + start.text(), "caption"));
+    if (!spec.sorts.empty()) column->addWidget(makeSearch());
     column->addWidget(m_view, 1);
     auto *buttons = new ButtonRow;
     buttons->add("上頁", "Page up", [this] { scrollPages(m_view, -1); });
@@ -53,8 +57,55 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec, const Value &start)
     finishWindow(desk, *this);
 }
 
+QWidget *Picker::makeSearch() {
+    m_order = new QComboBox;
+    m_order->setObjectName("order");
+    for (const std::string &field : m_spec.sorts)
+        m_order->addItem(std::ranges::find(m_spec.columns, field, &ListColumn::field)->caption,
+                         QString::fromStdString(field));
+    m_search = new QLineEdit;
+    m_search->setObjectName("search");
+    connect(m_order, &QComboBox::activated, this, &Picker::sort);
+    connect(m_search, &QLineEdit::textEdited, this, &Picker::search);
+    auto *search = new QWidget;
+    auto *row = new QHBoxLayout(search);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(label(text("排序欄位", "Sort by"), "caption"));
+    row->addWidget(m_order, 1);
+    row->addSpacing(px(12));
+    row->addWidget(label(text("速        查", "Search"), "caption"));
+    row->addWidget(m_search, 1);
+    return search;
+}
+
+void Picker::sort() {
+    const std::string field = m_order->currentData().toString().toStdString();
+    Rows rows = m_list->rows();
+    std::ranges::stable_sort(rows, [&](const Row &a, const Row &b) {
+        const Value &first = a[field], &second = b[field];
+        if (first.kind() >= Value::Kind::Number) return first.number() < second.number();
+        return big5::compareUtf8(first.text().toStdString(), second.text().toStdString()) < 0;
+    });
+    m_list->setRows(std::move(rows));
+    search();
+}
+
+/// Goes to the first row that is not before the text.
+void Picker::search() {
+    const std::string typed = m_search->text().trimmed().toStdString();
+    const auto column = std::ranges::find(m_spec.columns, m_order->currentData().toString().toStdString(),
+                                          &ListColumn::field);
+    int at = 0;
+    const auto shown = [&] {
+        return m_list->index(at, int(column - m_spec.columns.begin())).data().toString().toStdString();
+    };
+    while (at < m_list->size() - 1 && big5::compareUtf8(shown(), typed) < 0) ++at;
+    m_view->selectRow(at);
+}
+
 std::optional<Row> Picker::choose() {
     resize(width(), px(200 + 38 * std::clamp(m_list->size(), 4, 11)));
+    if (m_order) sort();
     m_view->selectRow(0);
     m_view->setFocus();
     if (exec() != Accepted) return std::nullopt;

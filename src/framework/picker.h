@@ -3,6 +3,8 @@
 #include "framework/rowlist.h"
 #include <QDialog>
 
+class QComboBox;
+class QLineEdit;
 class QTableView;
 
 /// A list from which one row is chosen, as data. See addStockPicker() in src/inventory/stock.cpp.
@@ -22,6 +24,8 @@ struct PickerSpec {
     bool canCancel = true;
     QString nothing = {};      ///< message in place of an empty list
     QString startCaption = {}; ///< shows the value that it was opened with above the list
+    /// Columns that the user may sort by and then search in, for rows that are no view.
+    std::vector<std::string> sorts = {};
 };
 
 class Picker : public QDialog {
@@ -35,9 +39,15 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    QWidget *makeSearch();
+    void sort();
+    void search();
+
     const PickerSpec m_spec;
     RowList *m_list;
     QTableView *m_view;
+    QComboBox *m_order = nullptr;
+    QLineEdit *m_search = nullptr;
 };
 
 /// Lets the user choose one of these rows; gives its key or what a cancelled picker answers.

@@ -26,9 +26,9 @@ RecordBrowser::RecordBrowser(Shop &shop, std::string table, const std::string &o
     const int last = int(m_list->columns().size()) - 1;
     m_view->horizontalHeader()->setVisible(last > 0);
     m_view->horizontalHeader()->setStretchLastSection(false);
-    m_view->horizontalHeader()->setSectionResizeMode(last, QHeaderView::Stretch);
     int width = 2 * m_view->frameWidth();
     for (int i = 0; i <= last; ++i) width += m_view->columnWidth(i);
+    m_view->horizontalHeader()->setSectionResizeMode(last, QHeaderView::Stretch);
     m_view->setFixedWidth(std::max(width, wide() ? px(320) : m_navigator->sizeHint().width()));
     m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_place = label({}, "caption");
@@ -44,7 +44,7 @@ RecordBrowser::RecordBrowser(Shop &shop, std::string table, const std::string &o
     column->addWidget(m_place);
     setFocusProxy(m_view); // the arrow keys go through the records
 
-    connect(m_navigator, &Navigator::pressed, this, &RecordBrowser::move);
+    connect(m_navigator, &Navigator::pressed, this, &RecordBrowser::pressed);
     connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
             [this](const QModelIndex &index) {
                 if (index.isValid()) emit chosen(m_list->row(index.row()));

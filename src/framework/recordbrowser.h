@@ -25,7 +25,8 @@ public:
     Row after(const Row &record) const { return neighbour(record, true); }
 
 signals:
-    void chosen(const Row &record); ///< by a touch, a key or a button
+    void pressed(const QString &button); ///< of those that move
+    void chosen(const Row &record);      ///< by a touch, a key or a button
 
 private:
     QWidget *makePages();

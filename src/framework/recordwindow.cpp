@@ -23,7 +23,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(px(12), px(10), px(12), px(12));
     grid->setSpacing(px(10));
-    m_commands = new CommandBar(shop());
+    m_commands = new CommandBar(shop(), spec.everybody);
     m_records = new RecordBrowser(shop(), spec.table, spec.order.empty() ? spec.key : spec.order, spec.list);
     grid->addWidget(m_commands, 0, 0, 1, 2);
     grid->addWidget(m_records, 1, 0);
@@ -39,6 +39,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
     if (spec.query.isEmpty()) m_commands->button("seabtn")->hide();
     if (spec.print.isEmpty()) m_commands->button("prnbtn")->hide();
     connect(m_commands, &CommandBar::pressed, this, &RecordWindow::press);
+    connect(m_records, &RecordBrowser::pressed, this, &RecordWindow::press);
     connect(m_records, &RecordBrowser::chosen, this, [this](const Row &record) {
         if (state() == Editing::Browsing) show(record);
     });
@@ -108,6 +109,7 @@ QWidget *RecordWindow::makeTitle() {
 
 void RecordWindow::makeLines() {
     m_lines = new LineGrid(m_desk, *m_spec.lines);
+    m_records->findChild<QWidget *>("xbrowse1")->setObjectName("browse"); // a script means the lines
     if (m_spec.lineFilled)
         m_lines->filled = [this](Row &line, const std::string &column) {
             m_spec.lineFilled(*this, line, column);
@@ -187,12 +189,13 @@ void RecordWindow::press(const QString &button) {
     const struct {
         const char *name;
         void (RecordWindow::*run)();
-    } actions[] = {{"newbtn", &RecordWindow::add},    {"seabtn", &RecordWindow::query},
-                   {"editbtn", &RecordWindow::edit},  {"delbtn", &RecordWindow::erase},
-                   {"savebtn", &RecordWindow::save},  {"abortbtn", &RecordWindow::undo},
-                   {"showbtn", &RecordWindow::adjust}};
+    } actions[] = {{"newbtn", &RecordWindow::add},    {"editbtn", &RecordWindow::edit},
+                   {"delbtn", &RecordWindow::erase},  {"savebtn", &RecordWindow::save},
+                   {"abortbtn", &RecordWindow::undo}, {"showbtn", &RecordWindow::adjust}};
     for (const auto &action : actions)
         if (button == action.name) return (this->*action.run)();
+    if (button == "seabtn") return ask(m_spec.query);
+    if (button == "browbtn" && !m_spec.browse.isEmpty()) return ask(m_spec.browse);
     if (button == "prnbtn" && !m_spec.print.isEmpty())
         m_desk.open(m_spec.print, {m_form->value(m_spec.key)});
     else if (button == "closebtn")
@@ -269,7 +272,7 @@ void RecordWindow::store(Row &after) {
     Rows lines = m_lines ? m_lines->lines() : Rows();
     store.write([&] {
         if (m_spec.inSave) m_spec.inSave(*this, before, after, lines);
-        if (after[m_spec.key].isBlank())
+        if (after[m_spec.key].isBlank() && !m_spec.blankKey)
             throw Refusal(m_spec.keyMissing.isEmpty() ? text("S代號未輸入", "SThe code is missing")
                                                       : m_spec.keyMissing);
         if (!before && store.find(m_spec.table, m_spec.key, after[m_spec.key]))
@@ -331,9 +334,10 @@ void RecordWindow::erase() {
     show(next ? next : m_records->last());
 }
 
-void RecordWindow::query() {
-    if (m_spec.query.isEmpty()) return;
-    if (const auto key = m_desk.open(m_spec.query); key && !key->isBlank() && key->text() != "NOSHOW")
+/// A window that answers the key to go to.
+void RecordWindow::ask(const QString &window) {
+    if (window.isEmpty()) return;
+    if (const auto key = m_desk.open(window); key && !key->isBlank() && key->text() != "NOSHOW")
         if (!goTo(*key)) show(m_records->first());
 }
 
@@ -344,7 +348,7 @@ void RecordWindow::keyPressEvent(QKeyEvent *event) {
     switch (event->key()) {
     case Qt::Key_F3: return click("savebtn");
     case Qt::Key_F4: return click("abortbtn");
-    case Qt::Key_F5: return void(m_form->focusOn(m_spec.key));
+    case Qt::Key_F5: return m_form->focusOn(m_spec.key) ? void() : m_form->focusFirst();
     case Qt::Key_F6:
         return m_lines && state() != Editing::Browsing ? m_lines->startTyping() : m_records->setFocus();
     case Qt::Key_F7: return m_form->focusOn(m_spec.start) ? void() : m_form->focusFirst();

@@ -34,9 +34,12 @@ struct RecordSpec {
     std::vector<ListColumn> list; ///< beside the form
     QString query;                ///< dialog of the query button; answers the key to go to
     QString print;                ///< window of the print button; opened with the key
+    QString browse = {};          ///< window of the browse button, which answers like the query
     QString keyMissing;           ///< message when a record without a key is saved
     std::optional<LinesSpec> lines = {};
     std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
+    bool blankKey = false;                 ///< one record may go without a key
+    bool everybody = false;                ///< whatever rights the user has, but for the adjustment
     std::string start = {}; ///< field that editing begins with and F7 goes to; empty: the first
     std::vector<RecordButton> buttons = {};
 
@@ -96,7 +99,7 @@ private:
     void save();
     void undo();
     void erase();
-    void query();
+    void ask(const QString &window);
     void adjust();
     void show(const Row &record);
     void store(Row &after);

@@ -11,7 +11,7 @@ struct PhraseTest : testing::Test, TestDesk {
 }
 
 TEST_F(PhraseTest, StoresAGroupWithItsLinesTypedByKeyboard) {
-    shop.messages.answers = {Answer::No};
+    shop.messages.answers = {Answer::No, Answer::No};
     inDialog([this](QWidget &window) {
         press(window, Qt::Key_A, Qt::AltModifier);
         type(window, "Pay\r");
@@ -20,11 +20,15 @@ TEST_F(PhraseTest, StoresAGroupWithItsLinesTypedByKeyboard) {
         picture(window, "phrases");
         press(window, Qt::Key_F3);
         EXPECT_EQ(shop.messages.last(), "Y存檔完畢!是否繼續");
+        press(window, Qt::Key_E, Qt::AltModifier);
+        press(window, Qt::Key_F6);
+        type(window, "coins\r");
+        press(window, Qt::Key_F3);
         press(window, Qt::Key_Escape);
     });
     desk.open("phrase");
     ASSERT_EQ(lines().size(), 2u) << "the empty line is dropped";
-    EXPECT_EQ(lines()[0]["phrasename"].text(), "cash");
+    EXPECT_EQ(lines()[0]["phrasename"].text(), "coins");
     EXPECT_EQ(lines()[1]["phraseno"].text(), "C2");
     EXPECT_EQ(lines()[1]["pkno"].integer(), 2);
     EXPECT_EQ(shop.store.find("phmst", "phmstno", "Pay")["imaxno"].integer(), 2);

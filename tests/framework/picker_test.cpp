@@ -2,6 +2,7 @@
 #include "framework/querydialog.h"
 #include "inventory/windows.h"
 #include "support/windows.h"
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTableView>
@@ -75,6 +76,30 @@ TEST(Query, FindsByPartsAndMindsTheCase) {
         criteria.set("ctmname", c.name);
         criteria.set("ctmkname", c.category);
         EXPECT_EQ(findMatches(shop.store, spec, criteria).size(), c.hits) << c.name << c.category;
+    }
+}
+
+TEST_F(PickerTest, ABrowseListIsSortedAndSearched) {
+    const PickerSpec spec{.name = "browse", .title = "盤點資料瀏覽", .key = "no",
+                          .columns = {{"盤點單號", "no"}, {"庫別名稱", "name", 20}, {"數量", "count"}},
+                          .touch = PickerSpec::Double, .sorts = {"no", "name", "count"}};
+    const Rows rows{{{"no", "3"}, {"name", "夜市"}, {"count", 10}},
+                    {{"no", "1"}, {"name", "門市"}, {"count", 9}},
+                    {{"no", "2"}, {"name", "中正"}, {"count", 100}}};
+    const struct { int order; const char *typed, *answer; } cases[] = {
+        {0, "", "1"}, {0, "2", "2"}, {1, "", "2"}, {1, "門", "1"}, {2, "", "1"}, {0, "9", "3"}};
+    for (const auto &c : cases) {
+        inDialog([&](QWidget &dialog) {
+            auto *order = dialog.findChild<QComboBox *>("order");
+            order->setCurrentIndex(c.order);
+            emit order->activated(c.order);
+            auto *search = dialog.findChild<QLineEdit *>("search");
+            search->setText(c.typed);
+            emit search->textEdited(c.typed);
+            picture(dialog, "browse");
+            press(dialog, Qt::Key_Return);
+        });
+        EXPECT_EQ(pick(desk, spec, rows)->text(), c.answer) << c.order << c.typed;
     }
 }
 
