@@ -39,7 +39,9 @@ QStringList brokenLines(QString text, const QFont &font, double width) {
     layout.beginLayout();
     for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
         line.setLineWidth(width);
-        lines << text.mid(line.textStart(), line.textLength()).remove(QChar::LineSeparator);
+        QString part = text.mid(line.textStart(), line.textLength()).remove(QChar::LineSeparator);
+        while (part.endsWith(u' ')) part.chop(1); // a blank at the break has no width
+        lines << part;
     }
     layout.endLayout();
     return lines;

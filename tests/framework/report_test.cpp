@@ -3,10 +3,11 @@
 #include <QDir>
 #include <QFile>
 #include <QProcess>
-#include <csignal>
-#include <sys/resource.h>
+#include <QRegularExpression>
 #include <QTemporaryDir>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 namespace {
 Rows goods(int count) {
@@ -87,13 +88,18 @@ TEST(Report, LongTextsGrowTheirRowAndNumbersKeepTheirDigits) {
         {"text": "{name}", "width": 20, "height": 5, "wrap": true},
         {"text": "{amount|0}", "x": 20, "width": 4, "height": 5}]}})");
     QTemporaryDir folder;
-    const auto paper = [&](const char *name) {
+    const auto paper = [&](const QString &name) {
         Report report(layout, {{{"name", name}, {"amount", 123456789}}, {{"name", "茶"}, {"amount", 1}}});
         const QString file = folder.filePath("a.pdf");
         writePdf(report, file);
-        EXPECT_TRUE(output("pdftotext", {file, "-"}).contains("123,456,789"));
+        const QString text = QString(output("pdftotext", {file, "-"})).remove(QRegularExpression("\\s"));
+        EXPECT_TRUE(text.contains("123,456,789"));
+        EXPECT_TRUE(QString(text).remove("123,456,789").contains(QString(name).remove(' ')))
+            << text.toStdString();
         return report.paper().height();
     };
+    for (int room = 0; room < 4; ++room)
+        paper("茶茶茶茶茶" + QString(room, u'i') + " 少冰"); // a blank at the break
     EXPECT_GT(paper("阿里山咖啡掛耳包，低溫烘焙，十入，附贈品提袋"), paper("咖啡") + 8);
 }
 
