@@ -61,7 +61,8 @@ QComboBox::down-arrow { image: url(theme:down.png); width: {20}px; height: {20}p
 
 QPushButton, QToolButton { background: @paper; border: 1px solid @edge; border-radius: {4}px;
   min-height: {34}px; padding: {2}px {12}px; }
-QPushButton:hover, QToolButton:hover, QPushButton:focus { border-color: @jade; }
+QPushButton:hover, QToolButton:hover { border-color: @jade; }
+QPushButton:focus { border: 2px solid @jade; padding: {1}px {11}px; }
 QPushButton:pressed, QToolButton:pressed, QPushButton:checked, QToolButton:checked {
   background: @jadelt; border-color: @jade; }
 QPushButton:disabled, QToolButton:disabled { background: transparent; border-color: @line; color: @faint; }
@@ -105,7 +106,6 @@ QScrollArea, QScrollArea > QWidget > QWidget { background: transparent; border: 
 QProgressBar { background: @quiet; border: 1px solid @line; border-radius: {4}px; text-align: center; min-height: {24}px; }
 QProgressBar::chunk { background: @jadelt; border-radius: {3}px; }
 QPushButton[touch="true"] { min-height: {44}px; min-width: {96}px; }
-QPushButton[touch="true"]:focus { border: 2px solid @jade; padding: {1}px {11}px; }
 QLineEdit[touch="true"] { font-size: {20}px; min-height: {44}px; }
 QLineEdit[touch="true"]:focus { min-height: {42}px; }
 QLabel[role="shop"] { font-size: {28}px; font-weight: bold; }
@@ -153,6 +153,8 @@ public:
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                        const QWidget *widget) const override {
+        // Push buttons have a thicker border instead.
+        if (element == PE_FrameFocusRect && qobject_cast<const QPushButton *>(widget)) return;
         // Fusion shows the focus only after Tab, but Enter leads from field to field too.
         if (element == PE_FrameFocusRect && qobject_cast<const QAbstractButton *>(widget)) {
             if (qobject_cast<const QPushButton *>(widget)) return; // its border shows it

@@ -34,7 +34,8 @@ private:
     void endProgram(const QString &message);
 
     /// Does the work on all data; closes the window when it is done or somebody else is in the shop.
-    void work(const std::function<void(const maintenance::Steps &)> &work, const char *success);
+    void work(const std::function<void(const maintenance::Steps &)> &work, const char *success,
+              const char *failure);
     Answer say(const QString &text) { return m_shop.messages.msgbox(text); }
 
     Shop &m_shop;
@@ -87,8 +88,8 @@ QWidget *MaintenanceWindow::command() {
     return panel;
 }
 
-void MaintenanceWindow::work(const std::function<void(const maintenance::Steps &)> &work,
-                             const char *success) {
+void MaintenanceWindow::work(const std::function<void(const maintenance::Steps &)> &work, const char *success,
+                             const char *failure) {
     const maintenance::Steps steps{
         .say = [this](const QString &status) { say(status); },
         .advance =
@@ -108,7 +109,7 @@ void MaintenanceWindow::work(const std::function<void(const maintenance::Steps &
     } catch (const Refusal &refusal) {
         say(refusal.text());
     } catch (const std::exception &error) {
-        say("W資料未變更: " + QString::fromUtf8(error.what()));
+        say(QString(failure) + QString::fromUtf8(error.what()));
     }
     setEnabled(true);
     m_progress->setValue(0);
@@ -117,7 +118,7 @@ void MaintenanceWindow::work(const std::function<void(const maintenance::Steps &
 void MaintenanceWindow::maintain() {
     if (typed().startsWith('@')) return runCommand(typed().mid(1));
     work([this](const maintenance::Steps &steps) { maintenance::run(m_shop, typed(), steps); },
-         "S資料索引完成");
+         "S資料索引完成", "W維護未完成: ");
 }
 
 void MaintenanceWindow::runCommand(const QString &command) {
@@ -137,7 +138,7 @@ void MaintenanceWindow::runCommand(const QString &command) {
 void MaintenanceWindow::upgrade() {
     const auto sample = [this] { loadSample(m_shop); };
     work([&](const maintenance::Steps &steps) { maintenance::upgrade(m_shop, typed(), sample, steps); },
-         "S資料結構更新完成");
+         "S資料結構更新完成", "W更新未完成,資料未變更: ");
 }
 
 void MaintenanceWindow::loadSamples() {

@@ -1,4 +1,5 @@
 #include "home/start.h"
+#include "base/tempfile.h"
 #include "core/accounts.h"
 #include "core/changelog.h"
 #include "home/firststart.h"
@@ -41,7 +42,7 @@ bool startShop(const Desk &desk) {
     if (!acceptVersion(desk)) return false;
     shop.log.archive(shop.messages);
     if (shop.settings.on(Setting::rights_enabled)) shop.settings.set(Setting::rights_check, '1');
-    shop.log.insert("進入系統", "", "REDIZ_TS", "");
+    shop.log.insert("進入系統", tempfile(shop.clock.now()), "REDIZ_TS", "");
     // The box comes with a library for Windows only.
     if (shop.settings.on(Setting::cid_enabled))
         shop.messages.msgbox("W來電顯示設備未正確連接,無法啟動來電精靈功能");
