@@ -276,8 +276,10 @@ void Form::ask(Entry &entry, const QString &window, const Values &arguments, boo
     entry.editor->setFocus();
     if (!answer || !open(entry) || (answer->isBlank() && (appends || keeps))) return;
     put(entry, appends ? Value(valueOf(entry).text().trimmed() + answer->text().trimmed()) : *answer);
-    if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
         line->setModified(true); // what was picked is looked at like what was typed
+        line->end(false);
+    }
     emit edited(entry.editor->objectName());
     emit left(entry.editor->objectName());
 }

@@ -32,10 +32,10 @@ struct RecordSpec {
     std::string order = {}; ///< of the records; empty: by key, "id": as they were added
     std::vector<FormField> fields;
     std::vector<ListColumn> list; ///< beside the form
-    QString query;                ///< dialog of the query button; answers the key to go to
-    QString print;                ///< window of the print button; opened with the key
+    QString query = {};           ///< dialog of the query button; answers the key to go to
+    QString print = {};           ///< window of the print button; opened with the key
     QString browse = {};          ///< window of the browse button, which answers like the query
-    QString keyMissing;           ///< message when a record without a key is saved
+    QString keyMissing = {};      ///< message when a record without a key is saved
     std::optional<LinesSpec> lines = {};
     std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
     bool blankKey = false;                 ///< one record may go without a key

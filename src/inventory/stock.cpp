@@ -18,9 +18,9 @@ void addStockWindows(WindowTable &windows) {
                         .fields = {section("基本資料"), key("庫別代號", "stno"), text("庫別名稱", "stname")},
                         .list = columns,
                         .query = "stocksfmt",
-                        .print = {},
                         .keyMissing = "S庫別代號未輸入",
                         .keypad = KeypadSpec{},
+                        .start = "stname",
                     });
     addQueryDialog(windows, {
                                 .name = "stocksfmt",

@@ -74,6 +74,7 @@ std::vector<FormField> fields() {
     };
 }
 
+/// A shop without dealer levels sees five prices without their numbers.
 void nameLevels(RecordWindow &window) {
     if (window.shop().settings.on(Setting::price_dealer_levels)) return;
     for (const char *price : {"listprice1", "listprice2", "listprice3", "listprice4", "listprice5"})
@@ -133,7 +134,6 @@ void addGoodsWindow(WindowTable &windows) {
             .fields = fields(),
             .list = {{"商品代號", "goodno", 10}, {"商品名稱", "goodname", 12}},
             .query = "goodsfmt",
-            .print = {},
             .keyMissing = "S商品代號未輸入",
             .keypad = KeypadSpec{.target = KeypadSpec::Focus, .words = {"中班", "晚班", "夜班"}},
             .start = "kindno",

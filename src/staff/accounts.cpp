@@ -17,16 +17,20 @@ std::optional<Value> chooseOwner(const Desk &desk, const Values &) {
     return std::nullopt;
 }
 
-auto ownersField(const char *name) {
-    return [name](const Shop &shop, const Row &account) {
-        return getfldname(shop.store, "sales", name, {{"salesno", account["logno"]}}).text();
+Value ofOwner(Store &store, const char *field, const Value &account) {
+    return getfldname(store, "sales", field, {{"salesno", account}});
+}
+
+auto ownersField(const char *field) {
+    return [field](const Shop &shop, const Row &account) {
+        return ofOwner(shop.store, field, account["logno"]).text();
     };
 }
 
 void showOwner(RecordWindow &window) {
-    const Row owner = window.shop().store.find("sales", "salesno", window.form().value("logno"));
-    window.form().setValue("salesname", owner ? owner["salesname"] : Value(""));
-    window.form().setValue("tel1", owner ? owner["tel1"] : Value(""));
+    Form &form = window.form();
+    for (const char *field : {"salesname", "tel1"})
+        form.setValue(field, ofOwner(window.shop().store, field, form.value("logno")));
 }
 
 /// The functions of the counter that the account is barred from.
@@ -104,7 +108,6 @@ void addAccountMaster(WindowTable &windows, const KeypadSpec &keys) {
                      {"員工電話", "logno", 12, ListColumn::Plain, ownersField("tel1")},
                      {"管理人員", "smark", 6, ListColumn::Check}},
             .query = "usermarksfmt",
-            .print = {},
             .keyMissing = "S員工帳號未輸入",
             .keypad = keys,
             .start = "logid",

@@ -30,8 +30,6 @@ void addShiftMaster(WindowTable &windows, const KeypadSpec &keys) {
                                             text("開始時間", "scbdate"), text("結束時間", "scedate")},
                                  .list = {{"班別代號", "schno", 9}, {"班別名稱", "schname", 12}},
                                  .query = "posschsfmt",
-                                 .print = {},
-                                 .keyMissing = {},
                                  .keypad = keys,
                                  .inSave = numberShift,
                              });

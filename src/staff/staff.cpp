@@ -24,7 +24,6 @@ void addStaffMaster(WindowTable &windows, const KeypadSpec &keys) {
                        section("照片檔名"), picture("", "photopath").opens("photospg")},
             .list = {{"員工代號", "salesno", 9}, {"員工名稱", "salesname", 10}},
             .query = "salessfmt",
-            .print = {},
             .keyMissing = "S業務代號為輸入",
             .keypad = keys,
             .start = "salesname",

@@ -17,9 +17,6 @@ struct KeypadTest : testing::Test, TestDesk {
         .fields = {section("基本資料"), key("商品代號", "goodno"), text("商品名稱", "goodname"),
                    number("標準售價", "listprice"), date("建檔日期", "datadate")},
         .list = {{"商品代號", "goodno", 10}, {"商品名稱", "goodname", 20}},
-        .query = {},
-        .print = {},
-        .keyMissing = {},
         .keypad = KeypadSpec{.words = {"中班", "晚班", "夜班"}},
     };
     std::unique_ptr<RecordWindow> window;

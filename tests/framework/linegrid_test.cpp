@@ -31,8 +31,6 @@ const RecordSpec purchase{
     .fields = {key("進貨單號", "tradeno"), date("進貨日期", "tradedate"),
                number("進貨小計", "amount").amount().readOnly()},
     .list = {{"進貨單號", "tradeno", 10}},
-    .query = {},
-    .print = {},
     .keyMissing = "S 進貨單號無法為空白,故不可存檔",
     .lines =
         LinesSpec{

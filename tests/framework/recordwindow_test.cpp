@@ -14,8 +14,6 @@ const RecordSpec spec{
     .key = "stno",
     .fields = {section("基本資料"), key("庫別代號", "stno"), text("庫別名稱", "stname")},
     .list = {{"庫別代號", "stno", 8}, {"庫別名稱", "stname", 12}},
-    .query = {},
-    .print = {},
     .keyMissing = "S庫別代號未輸入",
 };
 

@@ -57,8 +57,6 @@ TEST_F(RowListTest, ALongListArrivesWhileARecordIsTyped) {
                                .key = "goodno",
                                .fields = {key("", "goodno"), text("", "goodname")},
                                .list = {{"", "goodno", 10}},
-                               .query = {},
-                               .print = {},
                                .keyMissing = {}});
     const QString code = shop.store.find("goods", "id", 4000)["goodno"].text();
     ASSERT_TRUE(window.goTo(code));
