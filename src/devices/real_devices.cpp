@@ -55,15 +55,24 @@ private:
     int m_number;
     std::unique_ptr<BytePort> m_port;
 };
+
+/// Every till of a shop may see its folder under another path.
+QString placed(const QDir &shop, const QString &printer) {
+    return printer.startsWith("file:") ? "file:" + shop.absoluteFilePath(printer.mid(5)) : printer;
+}
 }
 
-Devices realDevices() {
+Devices realDevices(const QDir &shop) {
     Devices devices;
     devices.openPort = [ports = std::make_shared<PortsInUse>()](int port, const LineSettings &line) {
         return std::make_unique<SharedPort>(ports, port, line);
     };
-    devices.printRaw = printRaw;
-    devices.openPrinter = openPrinter;
+    devices.printRaw = [shop](const QString &printer, const QByteArray &bytes) {
+        printRaw(placed(shop, printer), bytes);
+    };
+    devices.openPrinter = [shop](const QString &printer, const QString &title) {
+        return openPrinter(placed(shop, printer), title);
+    };
     devices.beep = [] { QApplication::beep(); };
     return devices;
 }

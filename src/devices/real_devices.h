@@ -1,5 +1,6 @@
 #pragma once
 #include "core/devices.h"
+#include <QDir>
 
-/// The serial ports, printers and loudspeaker of this machine.
-Devices realDevices();
+/// The serial ports, printers and loudspeaker of this machine. "file:invoices" is a folder of the shop.
+Devices realDevices(const QDir &shop);

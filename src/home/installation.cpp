@@ -32,7 +32,7 @@ Installation::Installation(const QString &folder, Messages &messages)
     , m_settings(m_folder.path())
     , m_store(dataFile(m_presence, m_folder))
     , m_log(m_folder, m_settings, m_session, m_clock)
-    , m_devices(realDevices())
+    , m_devices(realDevices(m_folder))
     , shop{m_folder, m_store, m_settings, m_session, messages, m_clock, m_log, m_devices, m_presence} {
     makeTemporaryFolder(shop);
     if (needsFirstAccount(m_store, m_settings)) m_settings.setNamed("oldverno", programVersion);

@@ -92,7 +92,7 @@ void applySettings(Shop &shop) {
             settings.setNamed(row[0], row[1]);
     }
     // Invoices become files until a printer is chosen, under a key until the tax authority has given one.
-    settings.set(Setting::einv_printer, "file:" + shop.folder.absoluteFilePath("invoices"));
+    settings.set(Setting::einv_printer, "file:invoices");
     QString key;
     for (int i = 0; i < 32; ++i)
         key += QString::number(QRandomGenerator::system()->bounded(16), 16).toUpper();

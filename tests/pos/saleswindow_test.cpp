@@ -12,15 +12,13 @@ struct SalesWindowTest : testing::Test, TestDesk {
         loadSample(shop);
         care.scannerPause = 0; // a test types faster than any scanner
         qApp->installEventFilter(&care);
-        shop.devices.openPrinter = realDevices().openPrinter;
-        shop.settings.set(Setting::einv_printer, "file:" + papers.path());
+        shop.devices.openPrinter = realDevices(shop.folder).openPrinter;
         shop.session.user = "S01";
         shop.session.shift = "早班";
         window = std::make_unique<SalesWindow>(desk);
         show(*window);
     }
     WindowCare care;
-    QTemporaryDir papers;
     std::unique_ptr<SalesWindow> window;
 };
 }
@@ -57,7 +55,7 @@ TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
     EXPECT_EQ(stored["retcash"].number(), Decimal(658));
     EXPECT_EQ(stored["recpno"].text().size(), 10);
     EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM opitem").integer(), 2);
-    EXPECT_FALSE(QDir(papers.path()).entryList({"*.pdf"}).isEmpty()) << "the invoice";
+    EXPECT_FALSE(QDir(shop.folder.filePath("invoices")).entryList({"*.pdf"}).isEmpty()) << "the invoice";
     EXPECT_EQ(window->sale().lineCount(), 0) << "the next sale is open";
     picture(*window, "after");
 }
