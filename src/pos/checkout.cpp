@@ -1,6 +1,7 @@
 #include "pos/checkout.h"
 #include "core/accounts.h"
 #include "core/changelog.h"
+#include "core/format.h"
 #include "devices/drawer.h"
 #include "pos/change_window.h"
 #include "pos/papers_invoice.h"
@@ -40,8 +41,9 @@ void tell(Messages &messages, const DeviceResult &result) {
 void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
     const QString number = stored.header["tradeno"].text();
     const auto log = [&](const QString &action) { shop.log.insert(screen, number, "savebtn", action); };
-    const TryAgain again = [&](const QString &problem) {
-        return shop.messages.msgbox("R" + problem) == Answer::Retry;
+    const QString change = "\n\n找零 " + amountText(shop.settings, stored.header["retcash"].number());
+    const TryAgain again = [&](const QString &problem) { // the customer needn't wait for the printer
+        return shop.messages.msgbox("R" + problem + change) == Answer::Retry;
     };
     attempt(shop.messages, "W交易已存檔,但無法列印:\n", [&] {
         const auto paper = SalePaper::read(shop, number);

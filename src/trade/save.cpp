@@ -51,7 +51,8 @@ void markSerialNumbers(Shop &shop, const StoredSale &sale) {
     for (const Row &line : sale.lines)
         if (!line["sno"].isBlank())
             shop.store.execute(
-                "UPDATE pdsn SET ctmno=?, otradeno=?, outdate=?, wddate=? WHERE sno=?",
+                "UPDATE pdsn SET ctmno=?, otradeno=?, outdate=?, wddate=? "
+                "WHERE id=(SELECT min(id) FROM pdsn WHERE sno=?)",
                 {sale.header["ctmno"], sale.header["tradeno"], today, warrantyEnd, line["sno"]});
 }
 
