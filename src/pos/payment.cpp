@@ -177,7 +177,7 @@ QWidget *PaymentWindow::makeCard() {
     auto *grid = new QGridLayout(block);
     grid->setContentsMargins(px(12), px(8), px(12), px(8));
     Key *number = makeKey("Scmdbtn7", "卡號", "", Key::Plain, [this] { m_cardNumber->setFocus(); });
-    number->setMinimumWidth(px(64));
+    number->setFixedWidth(px(92));
     grid->addWidget(number, 0, 0, 2, 1);
     m_cardNumber = new QLineEdit(m_sale["crdno"].text());
     m_cardNumber->setObjectName("Getkey7");
