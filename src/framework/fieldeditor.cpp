@@ -175,6 +175,10 @@ QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
             if (number->rounded(decimals()) != *number)
                 return decimals() ? ::text("S小數位數太多,最多 %1 位", "SAt most %1 decimals").arg(decimals())
                                   : ::text("S此欄位只能輸入整數", "SThis field takes whole numbers only");
+            if (m_field.limits && (*number < m_field.limits->first || *number > m_field.limits->second))
+                return ::text("S請輸入 %1 至 %2 的數字", "SEnter a number from %1 to %2")
+                    .arg(m_field.limits->first)
+                    .arg(m_field.limits->second);
         }
     }
     const Value typed = value(editor);

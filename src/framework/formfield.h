@@ -29,9 +29,10 @@ struct FormField {
     bool opensByTouch = false;   ///< and not only by its button
     bool appendsText = false;    ///< the answer of the picker joins what stands there
     Decimals decimals = BySchema;
-    Range range = Single;                   ///< Begin and End stand side by side, see field::from()
-    int bytes = 0;                          ///< width of a field that belongs to no table
-    QString picker;                         ///< window that F2 and the button open
+    Range range = Single;                           ///< Begin and End stand side by side, see field::from()
+    int bytes = 0;                                  ///< width of a field that belongs to no table
+    std::optional<std::pair<int, int>> limits = {}; ///< of a number
+    QString picker;                                 ///< window that F2 and the button open
     std::string table, tableKey, tableName; ///< where the code must exist, and what is shown beside it
     std::vector<std::pair<QString, QString>> choices; ///< stored value, caption
     std::function<bool(const Shop &)> condition;      ///< the field exists only when this holds
@@ -48,6 +49,9 @@ struct FormField {
     }
     FormField width(int n) const {
         return with([n](FormField &f) { f.bytes = n; });
+    }
+    FormField between(int least, int most) const {
+        return with([&](FormField &f) { f.limits = {least, most}; });
     }
     FormField readOnly() const {
         return with([](FormField &f) { f.locked = true; });

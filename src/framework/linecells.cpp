@@ -59,6 +59,13 @@ bool LineModel::takesInput() const {
     return false;
 }
 
+Row LineModel::blank() const {
+    if (table) return desk.shop.store.blank(table->name);
+    std::vector<std::string> names;
+    for (const LineColumn &column : columns) names.push_back(column.field.column);
+    return Row(std::make_shared<const Columns>(names));
+}
+
 void LineModel::insert(int at, const Row &line) {
     beginInsertRows({}, at, at);
     lines.insert(lines.begin() + at, line);

@@ -23,6 +23,7 @@ public:
     FieldEditor editor(int column) const { return {desk.shop, field(column), table}; }
     bool isOpen(int column) const { return editing && !field(column).locked && !columns[column].text; }
     bool takesInput() const; ///< at least one column
+    Row blank() const;
 
     void insert(int at, const Row &line);
     void remove(int at);

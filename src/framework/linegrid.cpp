@@ -90,11 +90,11 @@ void LineGrid::setLine(int at, const Row &line) { m_model->change(at, line); }
 
 void LineGrid::setState(Editing state) {
     m_model->editing = state != Editing::Browsing;
-    for (QWidget *button : m_buttons) button->setVisible(m_model->editing);
+    for (QWidget *button : m_buttons) button->setVisible(m_model->editing && !m_spec.fixed);
 }
 
 void LineGrid::startTyping() {
-    if (!m_model->takesInput()) return;
+    if (!m_model->takesInput() || (m_spec.fixed && m_model->lines.empty())) return;
     if (m_model->lines.empty()) insertLine();
     int column = 0;
     while (!m_model->isOpen(column)) ++column;
@@ -112,7 +112,7 @@ bool LineGrid::finish() {
 
 void LineGrid::insertLine() {
     const int at = std::min(current() + 1, m_model->rowCount());
-    m_model->insert(at, m_model->desk.shop.store.blank(m_spec.table));
+    m_model->insert(at, m_model->blank());
     m_model->number();
     m_view->setFocus();
     m_view->setCurrentIndex(m_model->index(at, 0));
@@ -130,10 +130,11 @@ void LineGrid::removeLine() {
 void LineGrid::copyLine() {
     const int at = current();
     if (at < 0) return;
-    Row copy = m_model->desk.shop.store.blank(m_spec.table);
+    Row copy = m_model->blank();
     copy.take(m_model->lines[at]);
-    for (const schema::Field &field : m_model->table->fields)
-        if (field.type == schema::Type::Memo) copy.set(field.name, Value(QString()));
+    if (m_model->table)
+        for (const schema::Field &field : m_model->table->fields)
+            if (field.type == schema::Type::Memo) copy.set(field.name, Value(QString()));
     m_model->insert(m_model->rowCount(), copy);
     m_model->number();
     m_view->setCurrentIndex(m_model->index(m_model->rowCount() - 1, 0));
@@ -150,7 +151,8 @@ void LineGrid::go(int direction) {
     while (place >= 0 && !m_model->isOpen(place % columns));
     if (place < 0) return;
     if (place / columns == m_model->rowCount()) {
-        m_model->insert(m_model->rowCount(), m_model->desk.shop.store.blank(m_spec.table));
+        if (m_spec.fixed) return;
+        m_model->insert(m_model->rowCount(), m_model->blank());
         m_model->number();
     }
     m_view->setCurrentIndex(m_model->index(place / columns, place % columns));
@@ -164,7 +166,7 @@ bool LineGrid::eventFilter(QObject *watched, QEvent *event) {
         const int key = static_cast<QKeyEvent *>(event)->key();
         if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab) return go(1), true;
         if (key == Qt::Key_Backtab) return go(-1), true;
-        if (key == Qt::Key_Down && current() == m_model->rowCount() - 1) {
+        if (key == Qt::Key_Down && !m_spec.fixed && current() == m_model->rowCount() - 1) {
             if (finish()) insertLine();
             return true;
         }

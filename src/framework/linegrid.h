@@ -16,13 +16,16 @@ struct LineColumn {
     std::function<QString(const Shop &, const Row &line)> text = {};
 };
 
-/// The lines of a document, as data.
+/// The lines of a document, as data. Without a table they are free rows, to be ticked or completed in a
+/// dialog:
+///     auto *grid = dialog.add(new LineGrid(dialog.desk, {.columns = {{check("選擇", "chosen")}, ...}}), 1);
 struct LinesSpec {
-    std::string table;
-    std::string link;  ///< field that repeats the document's key
-    std::string order; ///< of the lines; a column list
+    std::string table = {};
+    std::string link = {};  ///< field that repeats the document's key
+    std::string order = {}; ///< of the lines; a column list
     std::vector<LineColumn> columns;
     std::string number = {}; ///< field that counts the lines 1, 2, 3 ...
+    bool fixed = false;      ///< lines are only changed, never added or removed
 };
 
 /// A grid in which lines are typed. Enter goes to the next cell and, behind the last one, begins a new line.

@@ -73,9 +73,10 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
     const Row criteria = form->values();
     const Condition condition = conditionOf(spec, criteria);
     if (condition.sql.isEmpty() && !spec.blankFindsAll) return std::nullopt;
-    const Rows found = findMatches(desk.shop.store, spec, criteria, 2);
+    Rows found = spec.rows ? spec.rows(desk, criteria) : findMatches(desk.shop.store, spec, criteria, 2);
     if (found.empty()) return std::nullopt;
     if (found.size() == 1) return found.front()[spec.key];
+    if (spec.rows) return pick(desk, spec.hits, std::move(found));
     return pick(desk, spec.hits, spec.table, condition.sql, condition.values);
 }
 

@@ -12,6 +12,8 @@ struct QuerySpec {
     /// Named after the columns they look in. The two ends of a range look in the column that they name, see
     /// field::fromDate().
     std::vector<FormField> fields;
+    /// Finds the records by itself, where one table doesn't tell.
+    std::function<Rows(const Desk &, const Row &criteria)> rows = {};
     std::map<std::string, Test> tests = {}; ///< without one: Contains; a typed key is the answer
     PickerSpec hits = {};                   ///< lists the records when several match
     bool blankFindsAll = true;              ///< else a dialog that is left blank answers nothing

@@ -31,7 +31,8 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Value
     setWindowTitle(spec.title);
     m_form = new Form(m_desk, spec.fields);
     m_form->setState(Editing::Changing);
-    auto *panel = new ReportPanel(m_desk, spec.name);
+    auto *panel = spec.byRights ? new ReportPanel(m_desk, spec.name, m_desk.shop.session.rights)
+                                : new ReportPanel(m_desk, spec.name);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(px(12), px(12), px(12), px(12));
     column->setSpacing(px(12));

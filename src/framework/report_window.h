@@ -24,6 +24,7 @@ struct ReportSpec {
     std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
     /// Start values of the fields. `arguments` are those that the window was opened with.
     std::function<void(Form &, const Desk &, const Values &arguments)> opened = {};
+    bool byRights = false; ///< what the user may not do with records has no button here either
     QString adjuster = {}; ///< adjustment window; empty: "Scr_" and the name
 };
 

@@ -140,3 +140,31 @@ TEST_F(LineGridTest, ARefusedEntryStaysOpen) {
     EXPECT_EQ(window->state(), Editing::Browsing);
     EXPECT_EQ(shop.messages.asked.size(), 1) << "undo asks for nothing";
 }
+
+TEST(Lines, FreeRowsAreTickedAndCompleted) {
+    TestDesk test;
+    LineGrid grid(test.desk, {.columns = {{check("選擇", "chosen"), 4},
+                                          {text("貨品代號", "goodno").readOnly(), 10},
+                                          {number("本次進貨數", "tradeqty").between(0, 99), 10}},
+                              .fixed = true});
+    grid.setLines({{{"chosen", 0}, {"goodno", "G1"}, {"tradeqty", 0}, {"cost", 30}},
+                   {{"chosen", 0}, {"goodno", "G2"}, {"tradeqty", 0}, {"cost", 50}}});
+    grid.setState(Editing::Changing);
+    show(grid, {600, 300});
+    grid.startTyping();
+    press(grid, Qt::Key_Space);
+    press(grid, Qt::Key_Return);
+    type(grid, "100\r");
+    EXPECT_EQ(test.shop.messages.last(), "S請輸入 0 至 99 的數字");
+    type(grid, "\b\r");
+    press(grid, Qt::Key_Return);
+    type(grid, "7");
+    picture(grid, "ticks");
+    EXPECT_TRUE(grid.finish());
+    ASSERT_EQ(grid.lines().size(), 2u);
+    EXPECT_TRUE(grid.lines()[0]["chosen"].on());
+    EXPECT_FALSE(grid.lines()[1]["chosen"].on());
+    EXPECT_EQ(grid.lines()[0]["tradeqty"].integer(), 10);
+    EXPECT_EQ(grid.lines()[1]["tradeqty"].integer(), 7);
+    EXPECT_EQ(grid.lines()[1]["cost"].integer(), 50) << "fields without a column stay";
+}
