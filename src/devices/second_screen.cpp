@@ -44,7 +44,11 @@ void SecondScreen::start() {
         const Rows head = TableFile(m_head).read();
         if (!head.empty() && head.front()["autoexit"].integer() >= 0) return;
         clear();
-        if (QProcess::startDetached(m_shop.folder.filePath("scr2"), {})) changeHead({{"autoexit", running}});
+        const QString program = m_shop.folder.filePath("scr2");
+        if (!QProcess::startDetached(program, {}))
+            m_shop.messages.msgbox("S第二螢幕程式無法啟動: " + program);
+        else
+            changeHead({{"autoexit", running}});
     });
 }
 
