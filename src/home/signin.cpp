@@ -127,37 +127,34 @@ QWidget *SignInWindow::keypad() {
     auto *grid = new QGridLayout(widget);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(px(8));
-    const QString rows[] = {"7 8 9 退位", "4 5 6 清除", "1 2 3 A", "0 A- A+"};
-    for (int row = 0; row < 4; ++row) {
-        int column = 0;
-        for (const QString &key : rows[row].split(' ')) {
-            auto *button =
-                new Key(key, {}, key[0].isLetterOrNumber() && key.size() == 1 ? Key::Digit : Key::Plain);
-            button->setMinimumSize(px(72), px(60));
-            connect(button, &Key::clicked, this, [this, key] { pressKey(key); });
-            const int span = key == "0" ? 2 : 1;
-            grid->addWidget(button, row, column, 1, span);
-            column += span;
-        }
-    }
+    const auto add = [&](const QString &name, const QString &caption, int row, int column,
+                         const std::function<void(QString & typed)> &change) {
+        auto *key = new Key(caption, {}, caption.size() == 1 ? Key::Digit : Key::Plain);
+        key->setObjectName(name);
+        key->setMinimumSize(px(72), px(60));
+        grid->addWidget(key, row, column, 1, caption == "0" ? 2 : 1);
+        connect(key, &Key::clicked, this, [this, change] {
+            QString typed = m_target->text().trimmed();
+            change(typed);
+            m_target->setText(typed);
+            m_target->setFocus();
+        });
+    };
+    const char *const digits[] = {"7", "8", "9", "4", "5", "6", "1", "2", "3", "0"};
+    for (int i = 0; i < 10; ++i)
+        add(QString("kbtn") + digits[i], digits[i], i / 3, i % 3,
+            [digit = digits[i]](QString &typed) { typed += digit; });
+    add("kbackspace", text("退位", "Back"), 0, 3, [](QString &typed) { typed.chop(1); });
+    add("kclear", text("清除", "Clear"), 1, 3, [](QString &typed) { typed.clear(); });
+    // All letters with three keys: the last one typed steps through the alphabet.
+    add("kbtna", "A", 2, 3, [](QString &typed) { typed += 'A'; });
+    add("kbtna1", "A-", 3, 2, [](QString &typed) {
+        if (typed.size() > 1 && typed.back() >= 'B') typed.back() = QChar(typed.back().unicode() - 1);
+    });
+    add("kbtna2", "A+", 3, 3, [](QString &typed) {
+        if (!typed.isEmpty() && typed.back() < 'Z') typed.back() = QChar(typed.back().unicode() + 1);
+    });
     return widget;
-}
-
-void SignInWindow::pressKey(const QString &key) {
-    QString typed = m_target->text().trimmed();
-    const char16_t last = typed.isEmpty() ? 0 : typed.back().unicode();
-    if (key == "退位")
-        typed.chop(1);
-    else if (key == "清除")
-        typed.clear();
-    else if (key == "A-") {
-        if (typed.size() > 1 && last >= 'B') typed.back() = QChar(last - 1);
-    } else if (key == "A+") {
-        if (!typed.isEmpty() && last < 'Z') typed.back() = QChar(last + 1);
-    } else
-        typed += key;
-    m_target->setText(typed);
-    m_target->setFocus();
 }
 
 void SignInWindow::chooseShift() {

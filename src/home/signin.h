@@ -23,7 +23,6 @@ protected:
 private:
     QWidget *entries();
     QWidget *keypad();
-    void pressKey(const QString &key);
     void chooseShift();
 
     std::optional<Session> check();
