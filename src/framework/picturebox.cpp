@@ -75,6 +75,10 @@ void PictureBox::setReadOnly(bool readOnly) {
 
 void PictureBox::setEnlarging(bool possible) { m_enlarge->setVisible(possible); }
 
+void PictureBox::setStretched(bool stretched) {
+    m_proportions = stretched ? Qt::IgnoreAspectRatio : Qt::KeepAspectRatio;
+}
+
 void PictureBox::setPath(const QString &path) {
     m_path = path;
     m_picture = {};
@@ -124,7 +128,7 @@ void PictureBox::paintEvent(QPaintEvent *) {
         reader.setAutoTransform(true);
         const bool lies = reader.transformation() & QImageIOHandler::TransformationRotate90;
         const QSize limits = lies ? room.size().transposed() : room.size();
-        if (reader.size().isValid()) reader.setScaledSize(reader.size().scaled(limits, Qt::KeepAspectRatio));
+        if (reader.size().isValid()) reader.setScaledSize(reader.size().scaled(limits, m_proportions));
         m_picture = QPixmap::fromImage(reader.read());
     }
     QPainter painter(this);
@@ -153,10 +157,12 @@ void PictureBox::paintEvent(QPaintEvent *) {
     painter.drawRoundedRect(room.adjusted(1, 1, -1, -1), px(4), px(4));
 }
 
-void addPictureWindow(WindowTable &windows, const QString &name, const QString &title, int bytes) {
+void addPictureWindow(WindowTable &windows, const QString &name, const QString &title, int bytes,
+                      bool stretches) {
     windows.add(name, [=](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         Dialog dialog(desk, name, title);
         auto *picture = dialog.add(new PictureBox(desk.shop, bytes), 1);
+        picture->setStretched(stretches && desk.shop.settings.on(Setting::ui_photo_stretch));
         picture->setPath(arguments.at(0).text());
         picture->setReadOnly(Editing(arguments.at(1).integer()) == Editing::Browsing);
         dialog.buttons->stretch();

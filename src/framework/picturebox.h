@@ -11,7 +11,7 @@ QString keepPicture(const QDir &installation, const QString &file, int bytes);
 
 /// The picture that a record names, with buttons to choose another, to remove it and to enlarge it, and keys
 /// that press them.
-/// A file that is gone leaves an empty frame.
+/// A file that is gone is told in its frame.
 class PictureBox : public QWidget {
     Q_OBJECT
 public:
@@ -21,6 +21,7 @@ public:
     void setPath(const QString &path);
     void setReadOnly(bool readOnly);
     void setEnlarging(bool possible);
+    void setStretched(bool stretched); ///< it fills its frame whatever its proportions
 
 signals:
     void changed(); ///< by the user
@@ -41,10 +42,12 @@ private:
     Shop &m_shop;
     const int m_bytes;
     QString m_path;
+    Qt::AspectRatioMode m_proportions = Qt::KeepAspectRatio;
     QPixmap m_picture; ///< scaled to the frame
     QToolButton *m_choose, *m_remove, *m_enlarge;
 };
 
 /// Adds the window that enlarges the picture of a record: opened with its path and the edit state, it answers
-/// the path.
-void addPictureWindow(WindowTable &windows, const QString &name, const QString &title, int bytes);
+/// the path. `stretches`: when the shop's settings say so.
+void addPictureWindow(WindowTable &windows, const QString &name, const QString &title, int bytes,
+                      bool stretches = false);

@@ -28,7 +28,7 @@ void addStaffMaster(WindowTable &windows, const KeypadSpec &keys) {
             .keypad = keys,
             .start = "salesname",
         });
-    addPictureWindow(windows, "photospg", "圖片放大檢視視窗", 40);
+    addPictureWindow(windows, "photospg", "圖片放大檢視視窗", 40, true);
     addQueryDialog(windows, {
                                 .name = "salessfmt",
                                 .title = "員工查詢視窗",
