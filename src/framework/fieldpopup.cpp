@@ -1,5 +1,6 @@
 #include "framework/fieldpopup.h"
 #include "framework/dialog.h"
+#include "framework/screenkeyboard.h"
 #include "framework/theme.h"
 
 Row showFields(const Desk &desk, const FieldPopupSpec &spec, Row record, Editing state) {
@@ -7,6 +8,8 @@ Row showFields(const Desk &desk, const FieldPopupSpec &spec, Row record, Editing
     auto *form = dialog.add(new Form(dialog.desk, spec.fields, spec.table), 1);
     form->show(record);
     form->setState(state);
+    if (state != Editing::Browsing)
+        dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
     dialog.buttons->stretch();
     dialog.buttons->addMain(spec.leave, "OK", [&] {
         if (form->check()) dialog.accept();

@@ -1,9 +1,11 @@
 #include "framework/report_window.h"
 #include "base/text.h"
 #include "core/changelog.h"
+#include "framework/commandbar.h"
 #include "framework/dialog.h"
 #include "framework/finishwindow.h"
 #include "framework/report_panel.h"
+#include "framework/screenkeyboard.h"
 #include "framework/theme.h"
 #include <QCheckBox>
 #include <QComboBox>
@@ -11,6 +13,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTableView>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 using namespace theme;
@@ -36,7 +39,12 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Value
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(px(12), px(12), px(12), px(12));
     column->setSpacing(px(12));
-    column->addWidget(label(spec.title, "title"));
+    auto *head = new QHBoxLayout;
+    head->addWidget(label(spec.title, "title"), 1);
+    QToolButton *keyboard = wordButton("keyboard", text("鍵盤", "Keyboard"));
+    connect(keyboard, &QToolButton::clicked, this, [this] { showScreenKeyboard(m_desk.shop); });
+    head->addWidget(keyboard);
+    column->addLayout(head);
     column->addWidget(m_form, spec.list.empty() ? 1 : 0);
     if (!spec.list.empty()) column->addWidget(makeList(), 1);
     column->addWidget(panel);

@@ -115,6 +115,27 @@ TEST_F(RecordWindowTest, MeetsAnotherStationThatWasFaster) {
     EXPECT_EQ(name("A1"), "分店");
 }
 
+TEST_F(RecordWindowTest, ARecordThatAnotherStationDeletesIsSavedAnewOrToldAbout) {
+    const auto theyDelete = [this](const char *code) {
+        shop.store.write([&] { shop.store.remove("stock", shop.store.find("stock", "stno", code)); });
+    };
+    press(*window, Qt::Key_E, Qt::AltModifier);
+    theyDelete("A1");
+    window->form().setValue("stname", "分店");
+    press(*window, Qt::Key_F3);
+    EXPECT_TRUE(shop.messages.last().contains("已刪除"));
+    EXPECT_EQ(name("A1"), "-");
+    shop.messages.answers = {Answer::No};
+    press(*window, Qt::Key_F3);
+    EXPECT_EQ(name("A1"), "分店");
+
+    theyDelete("A1");
+    press(*window, Qt::Key_E, Qt::AltModifier);
+    EXPECT_EQ(shop.messages.last(), "S其他工作站已刪除此筆資料");
+    EXPECT_EQ(window->state(), Editing::Browsing);
+    EXPECT_EQ(window->record()["stno"].text(), "A2");
+}
+
 TEST_F(RecordWindowTest, HidesWhatTheUserHasNoRightTo) {
     shop.settings.set(Setting::rights_check, true);
     shop.session.rights = "1011111111";
