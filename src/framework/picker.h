@@ -7,7 +7,7 @@ class QComboBox;
 class QLineEdit;
 class QTableView;
 
-/// A list from which one row is chosen, as data. See addStockPicker() in src/inventory/stock.cpp.
+/// A list from which one row is chosen, as data. See src/inventory/stock.cpp.
 struct PickerSpec {
     enum Touch { AnyCell, KeyCell, Double };      ///< which touch chooses; OK and Enter always do
     enum Cancel { AnswersEmpty, AnswersNothing }; ///< a look-up field is emptied, or keeps its text
