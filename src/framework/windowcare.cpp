@@ -43,7 +43,7 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             key->ignore(); // it undoes, and doesn't open the list of choices
             return true;
         }
-        return object->isWidgetType() && endsScan(key);
+        return object->isWidgetType() && endsScan(object, key);
     }
     case QEvent::ContextMenu:
         return object->isWidgetType() &&
@@ -52,13 +52,27 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     }
 }
 
-/// Whether this key would press a button only because a scanner sent it.
-bool WindowCare::endsScan(const QKeyEvent *key) {
-    if (!QApplication::activeModalWidget()) return false;
-    const bool presses =
-        key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter || key->key() == Qt::Key_Space;
-    const bool scanned = m_sinceCharacter.isValid() && m_sinceCharacter.elapsed() < scannerPause;
-    if (!key->text().isEmpty() && key->text()[0].isPrint()) m_sinceCharacter.start();
-    QWidget *focus = QApplication::focusWidget();
-    return presses && scanned && (!takesText(focus) || focus->property("pays").toBool());
+void ScanEvent::takeBack() const {
+    if (auto *field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+        field && field->text().endsWith(code))
+        field->setText(field->text().chopped(code.size()));
+}
+
+/// Whether this key is no more than the end of a scanned code.
+bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
+    constexpr int shortestCode = 4;
+    QWidget *window = QApplication::activeModalWidget(), *focus = QApplication::focusWidget();
+    if (!window) return false;
+    const bool enter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+    const bool quick = key->timestamp() - m_lastCharacter < quint64(scannerPause);
+    if (const QString typed = key->text(); !typed.isEmpty() && typed[0].isPrint() && receiver == focus) {
+        m_quick = quick ? m_quick + typed : typed;
+        m_lastCharacter = key->timestamp();
+    }
+    if (!takesText(focus) || focus->property("pays").toBool())
+        return quick && (enter || key->key() == Qt::Key_Space);
+    if (!enter) return false;
+    ScanEvent scan(std::exchange(m_quick, {}));
+    if (quick && scan.code.size() >= shortestCode) QCoreApplication::sendEvent(window, &scan);
+    return scan.isAccepted();
 }

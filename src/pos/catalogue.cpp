@@ -17,7 +17,7 @@ constexpr int columns = 6, mostTiles = 24;
 /// One goods: its name, and its price when the installation shows prices. An empty slot can't be pressed.
 class Tile : public Key {
 public:
-    Tile() : Key({}) {}
+    Tile() : Key({}) { setEnabled(false); }
     void setGoods(const QString &code, const QString &name, const QString &price) {
         m_code = code;
         m_price = price;
@@ -139,12 +139,12 @@ void CataloguePanel::turn(CataloguePages::Turn turn) {
 }
 
 void CataloguePanel::showCategory(int tab) {
-    const Row category = tab < int(m_pages.page().size())
-                             ? m_shop.store.find("posgset", "thno", m_pages.page()[tab]["thno"])
-                             : Row();
+    if (tab >= int(m_pages.page().size())) return;
+    const Row category = m_shop.store.find("posgset", "thno", m_pages.page()[tab]["thno"]);
+    if (!category) return; // deleted meanwhile
     const bool prices = m_shop.settings.on(Setting::pos_tile_show_price);
     for (int i = 0; i < mostTiles; ++i) {
-        const QString code = category ? category["goodno" + std::to_string(i + 1)].text() : QString();
+        const QString code = category["goodno" + std::to_string(i + 1)].text();
         const Row goods = code.isEmpty() ? Row() : m_shop.store.find("goods", "goodno", code);
         m_tiles[i]->setGoods(code, goods ? goods["goodname"].text() : QString(),
                              goods && prices ? priceText(m_shop.settings, goods["listprice"].number())

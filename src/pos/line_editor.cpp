@@ -1,11 +1,11 @@
 #include "pos/line_editor.h"
 #include "core/format.h"
-#include "framework/finishwindow.h"
+#include "framework/dialog.h"
 #include "framework/key.h"
 #include "framework/numberpad.h"
 #include "framework/theme.h"
+#include "framework/windowcare.h"
 #include "trade/line_changes.h"
-#include <QDialog>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -137,18 +137,36 @@ bool LineEditor::eventFilter(QObject *watched, QEvent *event) {
     return QFrame::eventFilter(watched, event);
 }
 
-void editLine(const Desk &desk, Sale &sale, int line) {
-    QDialog dialog(desk.parent);
-    dialog.setObjectName("qtyset2");
-    dialog.setWindowTitle("修改項次");
-    auto *column = new QVBoxLayout(&dialog);
-    column->setContentsMargins(px(12), px(12), px(12), px(12));
-    column->setSpacing(px(10));
-    auto *editor = new LineEditor(desk.under(&dialog), sale, line);
-    QObject::connect(editor, &LineEditor::finished, &dialog, &QDialog::accept);
-    column->addWidget(editor);
-    column->addWidget(new NumberPad, 1);
-    finishWindow(desk, dialog);
-    editor->focusFirst();
-    dialog.exec();
+namespace {
+class LineWindow : public Dialog {
+public:
+    LineWindow(const Desk &opener, Sale &sale, int line)
+        : Dialog(opener, "qtyset2", "修改項次")
+        , m_editor(add(new LineEditor(desk, sale, line))) {
+        add(new NumberPad, 1);
+        connect(m_editor, &LineEditor::finished, this, &QDialog::accept);
+        m_editor->focusFirst();
+    }
+    QString scanned;
+
+protected:
+    void customEvent(QEvent *event) override {
+        if (event->type() != ScanEvent::type) return;
+        const auto *scan = static_cast<ScanEvent *>(event);
+        event->accept();
+        scan->takeBack();
+        if (!m_editor->apply()) return;
+        scanned = scan->code;
+        accept();
+    }
+
+private:
+    LineEditor *m_editor;
+};
+}
+
+QString editLine(const Desk &desk, Sale &sale, int line) {
+    LineWindow window(desk, sale, line);
+    window.ask();
+    return window.scanned;
 }

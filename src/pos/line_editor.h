@@ -37,5 +37,6 @@ private:
     QLabel *m_amount;
 };
 
-/// The same in a window of its own, with a number pad.
-void editLine(const Desk &desk, Sale &sale, int line);
+/// The same in a window of its own, with a number pad. Gives the code of the next goods when one is scanned
+/// there, which confirms the change.
+QString editLine(const Desk &desk, Sale &sale, int line);

@@ -1,5 +1,6 @@
 #include "core/accounts.h"
 #include "framework/theme.h"
+#include "framework/windowcare.h"
 #include "pos/line_editor.h"
 #include "pos/saleswindow.h"
 #include "trade/add_goods.h"
@@ -110,7 +111,26 @@ bool SalesWindow::takeWaitingEntry() {
     return m_said == said;
 }
 
-/// What can't be a price is a scanned code.
+/// A scanner means goods also where a quantity or a price is typed.
+void SalesWindow::customEvent(QEvent *event) {
+    const bool other = typedField() != m_input || m_status == quickPrice;
+    if (event->type() != ScanEvent::type || !other) return;
+    const auto *scan = static_cast<ScanEvent *>(event);
+    event->accept();
+    scan->takeBack();
+    m_input->setFocus();
+    if (closeEditor(true)) enterGoods(scan->code);
+    focusEntry();
+}
+
+/// Between prices and codes.
+void SalesWindow::quickInput() {
+    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty())
+        return say("W預設貨品未設定，請確認!");
+    setStatus(m_status == quickPrice ? rest : quickPrice);
+}
+
+/// What is too long for a price is a code.
 bool SalesWindow::enterQuickPrice(const QString &entry) {
     if (entry.isEmpty()) return true;
     const auto price = Decimal::parse(entry);
@@ -126,6 +146,7 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
     questions.chooseUnit = [this](const QString &goods) {
         return m_desk.open("lookpgood", {goods}).value_or(Value()).text();
     };
+    questions.weigh = []() -> Weight { throw Refusal("S電子秤功能尚未提供,無法銷售秤重貨品"); };
     EntryResult result;
     if (!attempt([&] { result = addGoods(m_desk.shop, m_sale, code, rules, questions); })) return false;
     for (const QString &problem : result.problems) say(problem);
@@ -165,20 +186,20 @@ bool SalesWindow::enterBuyer(const QString &entry) {
 }
 
 bool SalesWindow::enterCustomer(const QString &entry) {
-    setCustomer(m_desk.shop, m_sale, findCustomer(m_desk.shop.store, entry));
+    Row customer;
+    if (attempt([&] { customer = findCustomer(m_desk.shop.store, entry); }))
+        setCustomer(m_desk.shop, m_sale, customer);
     return true;
 }
 
 bool SalesWindow::enterLineToChange(const QString &entry) {
-    if (const int number = int(Decimal::from(entry).whole())) {
-        m_sale.select(findLine(m_sale, number));
-        changeLine();
-    }
+    const int number = int(Decimal::from(entry).whole());
+    if (number && attempt([&] { m_sale.select(findLine(m_sale, number)); })) changeLine();
     return true;
 }
 
 bool SalesWindow::enterLineToRemove(const QString &entry) {
     if (const int number = int(Decimal::from(entry).whole()))
-        ::removeLine(m_desk.shop.settings, m_sale, findLine(m_sale, number));
+        attempt([&] { ::removeLine(m_desk.shop.settings, m_sale, findLine(m_sale, number)); });
     return true;
 }

@@ -30,9 +30,10 @@ bool hasCommission(const Settings &s) {
     return s.on(Setting::staff_comm_enabled) && s.is(Setting::staff_comm_basis, '0');
 }
 bool hasWideCatalogue(const Settings &s) { return !s.is(Setting::pos_catalogue_24, '0'); }
-bool hasCallNumber(const Settings &s) { return s.on(Setting::pos_call_number); }
 bool hasPoints(const Settings &s) { return s.on(Setting::pts_enabled); }
 bool hasPrepayment(const Settings &s) { return s.on(Setting::pre_enabled); }
+/// Tills where somebody changes the screen are started so.
+bool isAdjusted(const Settings &) { return qEnvironmentVariableIsSet("ZARADIDO_ADJUST"); }
 }
 
 // clang-format off
@@ -57,7 +58,7 @@ std::span<const SalesFunction> SalesWindow::functions() {
 
         {"Shape37", "客戶", "Alt+A", "客戶", &W::customerOrTax},
         F::nextEntry("Shape28", "客修", "Alt+C", "客修", "客戶修改"),
-        F::opens("Shape44", "速查", "Alt+F", "速查", "ctmsfmt2", First),
+        {"Shape44", "速查", "Alt+F", "速查", &W::searchCustomer},
         F::opens("Shape43", "歷史", "Alt+B", "歷史", "lookoutph", First),
         F::nextEntry("Shape10", "統編", "Alt+E", "統編", "修改統編"),
         {"Shape7", "貨品", "Alt+1", "貨品", &W::lookUpGoods},
@@ -75,12 +76,12 @@ std::span<const SalesFunction> SalesWindow::functions() {
         {"Scmdbtn31", "快速輸入", "", "", &W::quickInput, Second, Key::Plain, hasQuickInput},
         {"Scmdbtn35", "促銷計算", "", "", &W::secondItems, Second, Key::Plain, hasSecondItem},
         {"Scmdbtn33", "切換版面", "", "", &W::switchTiles, Second, Key::Plain, hasWideCatalogue},
-        {"Image36", "序號設定", "", "序號", &W::callNumber, Second, Key::Plain, hasCallNumber},
+        {"Image36", "序號設定", "", "序號", &W::callNumber, Second},
         F::opens("Scmdbtn30", "點數折讓", "", "", "getusepoint", Second, redeemsPoints),
         F::opens("Scmdbtn29", "佣金比例", "", "", "outpcomm", Second, hasCommission),
         F::opens("Shape46", "點數增減", "", "", "adpointadd", Second, hasPoints),
         F::opens("Shape48", "預收款", "", "", "preoutadd", Second, hasPrepayment),
-        F::opens("Image2", "調整劃面", "", "", "Scr_output4", Second),
+        F::opens("Image2", "調整劃面", "", "", "Scr_output4", Second, isAdjusted),
         {"back", "返回", "", "", &W::more, Second},
 
         {"Shape27", "清除輸入", "Alt+Q", "", &W::clearEntry, Keypad},
@@ -170,7 +171,11 @@ void SalesWindow::recall() {
 }
 
 void SalesWindow::editLine(int line) {
-    if (!m_desk.shop.settings.is(Setting::pos_qty_window_mode, '0')) return ::editLine(m_desk, m_sale, line);
+    if (!m_desk.shop.settings.is(Setting::pos_qty_window_mode, '0')) {
+        const QString scanned = ::editLine(m_desk, m_sale, line);
+        if (!scanned.isEmpty()) enterGoods(scanned);
+        return;
+    }
     closeEditor();
     m_editor = new LineEditor(m_desk, m_sale, line);
     connect(m_editor, &LineEditor::entered, this, &SalesWindow::setStatus);
@@ -215,6 +220,11 @@ void SalesWindow::customerOrTax() {
     m_head->readAgain();
 }
 
+void SalesWindow::searchCustomer() {
+    const Value code = m_desk.open("ctmsfmt2").value_or(Value());
+    if (!code.isBlank()) enterCustomer(code.text());
+}
+
 void SalesWindow::lookUpGoods() {
     const auto code = m_desk.open("goodsfmt");
     if (code && !code->isBlank()) sell(code->text(), EntryRules::typed());
@@ -227,9 +237,7 @@ void SalesWindow::changeCashier() {
     if (code && !code->isBlank()) m_sale.set("salesno", *code);
 }
 
-void SalesWindow::changeShift() {
-    ::changeShift(m_desk, m_sale);
-}
+void SalesWindow::changeShift() { ::changeShift(m_desk, m_sale); }
 
 void SalesWindow::drawer() {
     const DeviceResult result = openDrawer(m_desk.shop, DrawerFor::Button);
@@ -273,12 +281,6 @@ void SalesWindow::returnGoods() {
 
 void SalesWindow::secondItems() {
     attempt([this] { discountSecondItems(m_desk.shop, m_sale); });
-}
-
-void SalesWindow::quickInput() {
-    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty())
-        return say("W預設貨品未設定，請確認!");
-    setStatus("快速輸入");
 }
 
 /// Between 24 and 18 tiles; a shop without categories has the 24 or none.

@@ -5,6 +5,7 @@
 #include "pos/salesfunctions.h"
 #include "pos/saleslines.h"
 #include "pos/saleswindow.h"
+#include <QAbstractItemDelegate>
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLabel>
@@ -79,9 +80,11 @@ QTableView *SalesWindow::makeLines() {
     lines->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     lines->horizontalHeader()->setHighlightSections(false);
     lines->horizontalHeader()->setMinimumSectionSize(px(24));
-    const int widths[SalesLines::ColumnCount] = {44, 0, 52, 42, 62, 44, 74};
+    const int widths[SalesLines::ColumnCount] = {40, 0, 48, 42, 62, 54, 72};
     for (int i = 0; i < SalesLines::ColumnCount; ++i) lines->setColumnWidth(i, px(widths[i]));
     lines->horizontalHeader()->setSectionResizeMode(SalesLines::Name, QHeaderView::Stretch);
+    connect(lines->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, &SalesWindow::focusEntry,
+            Qt::QueuedConnection);
     QScroller::grabGesture(lines->viewport(), QScroller::TouchGesture);
     connect(lines, &QTableView::clicked, this, [this](const QModelIndex &index) {
         closeEditor();
@@ -177,6 +180,7 @@ QWidget *SalesWindow::makeFunctions() {
         for (const SalesFunction &function : functions()) {
             if (function.place != page || (function.exists && !function.exists(m_desk.shop.settings)))
                 continue;
+            if (function.run == &SalesWindow::more) at = 23; // on both pages at the same place
             grid->addWidget(makeKey(function), at / 6, at % 6);
             ++at;
         }

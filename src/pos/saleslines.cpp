@@ -23,7 +23,14 @@ void SalesLines::follow() {
     if (m_rows > 0) emit dataChanged(index(0, 0), index(m_rows - 1, ColumnCount - 1));
 }
 
+static QVariant alignment(int column) {
+    const bool number =
+        column == SalesLines::Quantity || column == SalesLines::Price || column == SalesLines::Amount;
+    return int(Qt::AlignVCenter | (number ? Qt::AlignRight : Qt::AlignLeft));
+}
+
 QVariant SalesLines::headerData(int section, Qt::Orientation orientation, int role) const {
+    if (role == Qt::TextAlignmentRole) return alignment(section);
     static const char *const captions[] = {"項次", "貨品名稱", "數量", "單位", "單價", "附", "總價"};
     if (orientation == Qt::Horizontal && role == Qt::DisplayRole) return QString::fromUtf8(captions[section]);
     return {};
@@ -31,10 +38,7 @@ QVariant SalesLines::headerData(int section, Qt::Orientation orientation, int ro
 
 QVariant SalesLines::data(const QModelIndex &index, int role) const {
     const int column = index.column();
-    if (role == Qt::TextAlignmentRole) {
-        const bool number = column == Quantity || column == Price || column == Amount;
-        return int(Qt::AlignVCenter | (number ? Qt::AlignRight : Qt::AlignLeft));
-    }
+    if (role == Qt::TextAlignmentRole) return alignment(column);
     if (role != Qt::DisplayRole && role != Qt::EditRole) return {};
     const SaleLine &line = m_sale.line(index.row());
     switch (column) {

@@ -46,9 +46,10 @@ void SalesWindow::showTotals() {
         m_total->setText("找零 " + amountText(settings, m_last->change));
         return;
     }
-    m_counts->setText(QString("項目 %1　總數 %2\n稅額 %3%4")
+    m_counts->setText(QString("項目 %1　總數 %2\n小計 %3　稅額 %4%5")
                           .arg(m_sale.lineCount())
-                          .arg(quantityText(settings, m_sale.quantity()), amountText(settings, m_sale.tax()),
+                          .arg(quantityText(settings, m_sale.quantity()),
+                               amountText(settings, m_sale.amount()), amountText(settings, m_sale.tax()),
                                m_sale.listsTax() ? "　V" : ""));
     m_total->setText(amountText(settings, m_sale.total()));
 }
@@ -80,7 +81,10 @@ void SalesWindow::keyPressEvent(QKeyEvent *event) {
     }
 }
 
-void SalesWindow::reject() {}
+void SalesWindow::reject() {
+    m_input->clear();
+    setStatus(restStatus());
+}
 
 void addSalesWindows(WindowTable &windows) {
     windows.add("output4", [](const Desk &desk, const Values &) -> std::optional<Value> {

@@ -30,8 +30,9 @@ public:
 
 protected:
     void changeEvent(QEvent *event) override;
+    void customEvent(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void reject() override; ///< only F9 leaves the screen
+    void reject() override; ///< forgets what an entry was to mean; only F9 leaves the screen
 
 private:
     static std::span<const SalesFunction> functions();
@@ -93,6 +94,7 @@ private:
     void gift();
     void clearEntry();
     void customerOrTax();
+    void searchCustomer();
     void lookUpGoods();
     void lookUpStock();
     void changeCashier();

@@ -16,6 +16,7 @@ struct SalesWindowTest : testing::Test, TestDesk {
         shop.session.user = "S01";
         shop.session.shift = "早班";
         window = std::make_unique<SalesWindow>(desk);
+        window->setModal(true);
         show(*window);
     }
     WindowCare care;
@@ -137,6 +138,52 @@ TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
         ASSERT_EQ(window->sale().total(), one * 2);
         each.keys();
         EXPECT_EQ(window->sale().total(), each.total) << shop.messages.last().toStdString();
+    }
+}
+
+TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
+    const auto scan = [&](QWidget &front, const QString &code) {
+        QTest::qWait(220);
+        care.scannerPause = 200; // the machine may be busy
+        type(front, code + "\r");
+        care.scannerPause = 0;
+    };
+    const auto startChange = [&] {
+        press(*window, Qt::Key_F8);
+        type(*window, "1\r");
+    };
+    shop.settings.set(Setting::pos_quick_goods, "MISC");
+    const struct {
+        const char *what;
+        std::function<void()> keys;
+        Decimal total;
+    } cases[] = {
+        {"a quantity", [&] { startChange(), scan(*window, "A003"); }, 35 + 45},
+        {"a quantity half typed", [&] { startChange(), type(*window, "2"), scan(*window, "A003"); }, 70 + 45},
+        {"a price", [&] { startChange(), type(*window, "\r9"), scan(*window, "A003"); }, 9 + 45},
+        {"a quantity in its own window",
+         [&] {
+             shop.settings.set(Setting::pos_qty_window_mode, '1');
+             inDialog([&](QWidget &change) { type(change, "2"), scan(change, "A003"); });
+             startChange();
+         },
+         70 + 45},
+        {"a price for the goods without a code",
+         [&] {
+             shop.settings.set(Setting::pos_quick_input, '2');
+             press(*window, Qt::Key_Escape);
+             type(*window, "12\r"), scan(*window, "1001");
+         },
+         35 + 12 + 7},
+    };
+    shop.add("goods", {{"goodno", "1001"}, {"listprice", 7}});
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        press(*window, Qt::Key_F10);
+        type(*window, "A001\r");
+        each.keys();
+        EXPECT_EQ(window->sale().total(), each.total) << shop.messages.last().toStdString();
+        EXPECT_EQ(QApplication::focusWidget()->objectName(), "Stextbox4");
     }
 }
 
