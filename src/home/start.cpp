@@ -32,6 +32,13 @@ bool acceptVersion(const Desk &desk) {
     messages.msgbox(QString("S版本已更新為") + programVersion);
     return true;
 }
+
+/// After a restore without the key file, mail, exchange or e-invoices would fail later and say less.
+void tellLockedSecrets(const Shop &shop) {
+    const QStringList names = shop.settings.lockedSecrets();
+    if (!names.isEmpty())
+        shop.messages.msgbox("W以下密碼或金鑰無法讀取,請還原 sysinit.key 或重新輸入:\n" + names.join(", "));
+}
 }
 
 bool startShop(const Desk &desk) {
@@ -40,6 +47,7 @@ bool startShop(const Desk &desk) {
     shop.settings.set(Setting::ui_phrase_lookup_mode, '1');
     if (needsFirstAccount(shop.store, shop.settings) && !setUpFirstAccount(desk)) return false;
     if (!acceptVersion(desk)) return false;
+    tellLockedSecrets(shop);
     shop.log.archive(shop.messages);
     if (shop.settings.on(Setting::rights_enabled)) shop.settings.set(Setting::rights_check, '1');
     shop.log.insert("進入系統", tempfile(shop.clock.now()), "REDIZ_TS", "");
