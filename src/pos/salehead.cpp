@@ -125,14 +125,18 @@ void SaleHead::arrange() {
         QLabel *label = m_labels[field.control];
         label->hide();
         if (label->text().isEmpty()) continue;
-        const int wanted = std::min(label->sizeHint().width(), width());
+        label->setWordWrap(false);
+        const int natural = label->sizeHint().width(), wanted = std::min(natural, width());
         if (x > 0 && (field.beginsLine || x + wanted > width() - (y == 0 ? clockWidth : 0))) {
             x = 0;
             y += lineHeight;
         }
-        if (y + lineHeight > height()) continue;
-        label->setGeometry(x, y, wanted, lineHeight);
+        label->setWordWrap(natural > width());
+        const int rows = label->wordWrap() ? qRound(double(label->heightForWidth(wanted)) / lineHeight) : 1;
+        if (y + rows * lineHeight > height()) continue;
+        label->setGeometry(x, y, wanted, rows * lineHeight);
         label->show();
         x += wanted + px(9);
+        y += (rows - 1) * lineHeight;
     }
 }

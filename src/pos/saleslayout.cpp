@@ -43,8 +43,10 @@ void SalesWindow::arrange() {
     rows->setSpacing(px(8));
     auto *columns = new QHBoxLayout;
     columns->setSpacing(px(10));
-    columns->addLayout(m_saleColumn, 46);
-    columns->addLayout(keys, 54);
+    const SaleRules rules = SaleRules::from(settings);
+    const int decimals = rules.quantityDecimals + rules.priceDecimals + rules.amountDecimals;
+    columns->addLayout(m_saleColumn, 46 + decimals);
+    columns->addLayout(keys, 54 - decimals);
     if (categories || wide) {
         m_catalogue = new CataloguePanel(m_desk.shop, wide ? 24 : 18, categories);
         connect(m_catalogue, &CataloguePanel::chosen, this, &SalesWindow::sellTile);
@@ -80,7 +82,15 @@ QTableView *SalesWindow::makeLines() {
     lines->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     lines->horizontalHeader()->setHighlightSections(false);
     lines->horizontalHeader()->setMinimumSectionSize(px(24));
-    const int widths[SalesLines::ColumnCount] = {40, 0, 48, 42, 62, 54, 72};
+    const SaleRules rules = SaleRules::from(m_desk.shop.settings);
+    const auto digits = [](int whole, int decimals) { return whole + (decimals ? 4 + 9 * decimals : 0); };
+    const int widths[SalesLines::ColumnCount] = {40,
+                                                 0,
+                                                 digits(48, rules.quantityDecimals),
+                                                 42,
+                                                 digits(62, rules.priceDecimals),
+                                                 54,
+                                                 digits(72, rules.amountDecimals)};
     for (int i = 0; i < SalesLines::ColumnCount; ++i) lines->setColumnWidth(i, px(widths[i]));
     lines->horizontalHeader()->setSectionResizeMode(SalesLines::Name, QHeaderView::Stretch);
     connect(lines->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, &SalesWindow::focusEntry,
