@@ -5,7 +5,7 @@
 #include "framework/numberpad.h"
 #include "framework/screenkeyboard.h"
 
-void changeCallNumber(const Desk &desk) {
+bool changeCallNumber(const Desk &desk) {
     Dialog dialog(desk, "snoset", "流水叫號設定");
     auto *form = dialog.add(new Form(dialog.desk, {field::number("目前編號", "usesno").width(9).span(12)}));
     form->setValue("usesno", desk.shop.store.readValue("SELECT usesno FROM seqno ORDER BY id"));
@@ -22,5 +22,5 @@ void changeCallNumber(const Desk &desk) {
     dialog.buttons->add("歸零", "Zero", [&] { set(0); });
     dialog.buttons->addMain("確定", "OK", [&] { set(form->value("usesno").number()); });
     dialog.add(new NumberPad);
-    dialog.ask(form);
+    return dialog.ask(form);
 }

@@ -293,7 +293,7 @@ void SalesWindow::switchTiles() {
 }
 
 void SalesWindow::callNumber() {
-    changeCallNumber(m_desk);
+    if (!changeCallNumber(m_desk)) return;
     m_desk.shop.store.write([this] { m_sale.set("useno", QString::number(getusesno(m_desk.shop.store))); });
 }
 
