@@ -1,10 +1,9 @@
 #include "framework/linecells.h"
 #include "framework/text.h"
 #include "framework/theme.h"
-#include <QAction>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QPointer>
+#include <QToolButton>
 
 LineModel::LineModel(const Desk &desk, const LinesSpec &spec, QObject *parent)
     : QAbstractTableModel(parent)
@@ -111,11 +110,27 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
     auto *line = qobject_cast<QLineEdit *>(editor);
     const bool date = field.kind == FormField::Date;
     if (line && (date || !field.picker.isEmpty())) {
-        QAction *button = line->addAction(theme::icon(date ? "date" : "find"), QLineEdit::TrailingPosition);
-        connect(button, &QAction::triggered, line,
+        auto *button = new QToolButton(line);
+        button->setIcon(theme::icon(date ? "date" : "find"));
+        button->setIconSize({theme::px(20), theme::px(20)});
+        button->setProperty("kind", "cell");
+        button->setCursor(Qt::ArrowCursor);
+        button->setFocusPolicy(Qt::NoFocus);
+        connect(button, &QToolButton::clicked, line,
                 [this, line] { const_cast<CellDelegate *>(this)->lookUp(line); });
     }
     return editor;
+}
+
+/// The editor fills the cell, its button the end of it.
+void CellDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &cell,
+                                        const QModelIndex &) const {
+    editor->setGeometry(cell.rect);
+    auto *button = editor->findChild<QToolButton *>();
+    if (!button) return;
+    const int side = cell.rect.height();
+    button->setGeometry(cell.rect.width() - side, 0, side, side);
+    static_cast<QLineEdit *>(editor)->setTextMargins(0, 0, side - theme::px(8), 0);
 }
 
 static QModelIndex cellOf(const QWidget *editor) {

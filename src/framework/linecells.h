@@ -54,9 +54,7 @@ public:
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &,
                           const QModelIndex &index) const override;
     void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &cell,
-                              const QModelIndex &) const override {
-        editor->setGeometry(cell.rect);
-    }
+                              const QModelIndex &) const override;
     void setEditorData(QWidget *editor, const QModelIndex &index) const override;
     void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const override;
 

@@ -1,5 +1,6 @@
 #include "framework/linegrid.h"
 #include "framework/linecells.h"
+#include "framework/rowlist.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QHeaderView>
@@ -39,10 +40,9 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
     m_view->verticalHeader()->setDefaultSectionSize(px(38));
     m_view->horizontalHeader()->setHighlightSections(false);
     m_view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-    m_view->horizontalHeader()->setStretchLastSection(true);
-    const int letter = fontMetrics().horizontalAdvance(u'0');
-    for (int i = 0; i < m_model->columnCount(); ++i)
-        m_view->setColumnWidth(i, m_model->columns[i].characters * letter + px(14));
+    std::vector<int> letters;
+    for (const LineColumn &column : m_model->columns) letters.push_back(column.characters);
+    setColumnWidths(m_view, letters);
     m_view->installEventFilter(this);
     connect(m_model, &LineModel::dataChanged, this, [this] {
         if (m_model->editing) emit edited();

@@ -51,8 +51,7 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec, const Value &start)
     column->addWidget(buttons);
 
     int width = px(60);
-    for (const ListColumn &each : spec.columns)
-        width += each.characters * fontMetrics().horizontalAdvance(u'0') + px(14);
+    for (const ListColumn &each : spec.columns) width += columnWidth(m_view, each.characters);
     resize(std::clamp(width, px(520), px(980)), 0);
     finishWindow(desk, *this);
 }

@@ -25,10 +25,9 @@ RecordBrowser::RecordBrowser(Shop &shop, std::string table, const std::string &o
     m_view->setObjectName("xbrowse1");
     const int last = int(m_list->columns().size()) - 1;
     m_view->horizontalHeader()->setVisible(last > 0);
-    m_view->horizontalHeader()->setStretchLastSection(false);
-    int width = 2 * m_view->frameWidth();
-    for (int i = 0; i <= last; ++i) width += m_view->columnWidth(i);
     m_view->horizontalHeader()->setSectionResizeMode(last, QHeaderView::Stretch);
+    int width = 2 * m_view->frameWidth();
+    for (const ListColumn &each : m_list->columns()) width += columnWidth(m_view, each.characters);
     m_view->setFixedWidth(std::max(width, wide() ? px(320) : m_navigator->sizeHint().width()));
     m_view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     m_place = label({}, "caption");

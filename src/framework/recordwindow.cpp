@@ -70,11 +70,11 @@ QWidget *RecordWindow::makeMain() {
     auto *column = new QVBoxLayout(main);
     column->setContentsMargins(0, 0, 0, 0);
     column->addWidget(makeTitle());
-    column->addWidget(area, 3);
+    column->addWidget(area, 5);
     if (m_spec.lines) {
         makeLines();
         area->setMaximumHeight(m_form->sizeHint().height() + px(4));
-        column->addWidget(m_lines, 2);
+        column->addWidget(m_lines, 3);
     }
     return main;
 }
@@ -136,10 +136,8 @@ void RecordWindow::setState(Editing state) {
     if (m_lines) m_lines->setState(state);
     m_commands->setEditing(editing);
     m_records->setEnabled(!editing);
-    if (m_keypad) {
-        m_records->setVisible(!editing);
-        m_keypad->setVisible(editing);
-    }
+    if (m_keypad) m_keypad->setVisible(editing);
+    if (m_keypad || (m_lines && !wide())) m_records->setVisible(!editing); // lines need the room
     for (const auto &[button, when] : m_buttons)
         button->setEnabled(when == RecordButton::Always || (when == RecordButton::Editing) == editing);
     m_state->setText(state == Editing::Adding     ? text("新增中", "Adding")

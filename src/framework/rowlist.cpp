@@ -1,6 +1,7 @@
 #include "framework/rowlist.h"
 #include "core/format.h"
 #include "framework/theme.h"
+#include <QEvent>
 #include <QHeaderView>
 #include <QScroller>
 #include <QTableView>
@@ -167,6 +168,45 @@ QVariant RowList::headerData(int section, Qt::Orientation orientation, int role)
     return role == Qt::DisplayRole ? m_columns[section].caption : QVariant();
 }
 
+int columnWidth(const QTableView *view, int letters) {
+    return letters * view->fontMetrics().horizontalAdvance(u'0') + theme::px(14);
+}
+
+namespace {
+class ColumnWidths : public QObject {
+public:
+    ColumnWidths(QTableView *view, const std::vector<int> &letters) : QObject(view), m_view(view) {
+        for (const int each : letters) m_widths.push_back(columnWidth(view, each));
+        view->horizontalHeader()->setStretchLastSection(false);
+        view->viewport()->installEventFilter(this);
+        share();
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::Resize) share();
+        return false;
+    }
+
+private:
+    void share() {
+        int left = m_view->viewport()->width();
+        for (const int width : m_widths) left -= width;
+        const auto widest = std::ranges::max_element(m_widths);
+        const int most = *widest / 3; // that it gives up before the view has to scroll
+        m_view->setHorizontalScrollBarPolicy(left < -most ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
+        for (auto width = m_widths.begin(); width != m_widths.end(); ++width)
+            m_view->setColumnWidth(int(width - m_widths.begin()),
+                                   *width + (width == widest ? std::max(left, -most) : 0));
+    }
+
+    QTableView *m_view;
+    std::vector<int> m_widths;
+};
+}
+
+void setColumnWidths(QTableView *view, const std::vector<int> &letters) { new ColumnWidths(view, letters); }
+
 QTableView *makeListView(RowList *list) {
     auto *view = new QTableView;
     view->setModel(list);
@@ -183,10 +223,9 @@ QTableView *makeListView(RowList *list) {
     view->verticalHeader()->setDefaultSectionSize(theme::px(38));
     view->horizontalHeader()->setHighlightSections(false);
     view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-    const int letter = view->fontMetrics().horizontalAdvance(u'0');
-    for (int i = 0; i < int(list->columns().size()); ++i)
-        view->setColumnWidth(i, list->columns()[i].characters * letter + theme::px(14));
-    view->horizontalHeader()->setStretchLastSection(true);
+    std::vector<int> letters;
+    for (const ListColumn &column : list->columns()) letters.push_back(column.characters);
+    setColumnWidths(view, letters);
     QScroller::grabGesture(view->viewport(), QScroller::TouchGesture);
     return view;
 }

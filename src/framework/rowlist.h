@@ -70,5 +70,9 @@ private:
 
 /// A grid for lists: one row chosen at a time, rows high enough for a finger, scrolled by touch.
 QTableView *makeListView(RowList *list);
+/// Pixels for a column of so many letters.
+int columnWidth(const QTableView *view, int letters);
+/// Makes columns so many letters wide. The widest one takes what is left of the view, or gives what it lacks.
+void setColumnWidths(QTableView *view, const std::vector<int> &letters);
 /// Moves the choice by so many screens of rows.
 void scrollPages(QTableView *view, int pages);

@@ -76,6 +76,7 @@ QPushButton[kind="danger"]:pressed, QToolButton[kind="danger"]:pressed { backgro
 QPushButton[kind="danger"]:disabled, QToolButton[kind="danger"]:disabled { border-color: @line; color: @faint; }
 QPushButton[kind="quiet"], QToolButton[kind="quiet"] { background: @quiet; border-color: @line; }
 QToolButton[kind="picker"] { min-height: {32}px; max-height: {32}px; padding: 0; min-width: {32}px; background: @quiet; }
+QToolButton[kind="cell"] { border: 0; background: transparent; padding: 0; min-height: 0; }
 QToolButton[kind="bar"] { padding: {4}px 0 {2}px 0; min-height: 0; }
 QToolButton[kind="bar"][accent="main"]:enabled { background: @jade; border-color: @jadedk; color: @paper; font-weight: bold; }
 QToolButton[kind="bar"][accent="danger"]:enabled { color: @red; }
