@@ -7,7 +7,9 @@
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QPlainTextEdit>
+#include <QStyleHints>
 #include <QTextEdit>
 
 static bool takesText(QWidget *widget) {
@@ -45,6 +47,9 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
         }
         return object->isWidgetType() && endsScan(object, key);
     }
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        return object->isWindowType() && endsDoubleClick(object, static_cast<QMouseEvent *>(event));
     case QEvent::ContextMenu:
         return object->isWidgetType() &&
                showEditMenu(static_cast<QWidget *>(object), static_cast<QContextMenuEvent *>(event));
@@ -75,4 +80,14 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
     ScanEvent scan(std::exchange(m_quick, {}));
     if (quick && scan.code.size() >= shortestCode) QCoreApplication::sendEvent(window, &scan);
     return scan.isAccepted();
+}
+
+bool WindowCare::endsDoubleClick(QObject *window, const QMouseEvent *press) {
+    constexpr int finger = 20; // pixels between two touches of the same place
+    const QPoint place = press->globalPosition().toPoint();
+    const bool ends =
+        window != m_press.window && (place - m_press.place).manhattanLength() < finger &&
+        press->timestamp() - m_press.time < quint64(QApplication::styleHints()->mouseDoubleClickInterval());
+    if (!ends) m_press = {window, place, press->timestamp()};
+    return ends;
 }

@@ -1,8 +1,11 @@
 #pragma once
 #include <QEvent>
 #include <QObject>
+#include <QPoint>
+#include <QPointer>
 
 class QKeyEvent;
+class QMouseEvent;
 
 /// Tells the window in front that a scanner has typed a code into one of its fields, before its Enter arrives
 /// there. Who accepts the event has dealt with the code, and the Enter is dropped.
@@ -17,9 +20,10 @@ struct ScanEvent : QEvent {
 /// Habits of all windows, kept for the whole application as its event filter:
 /// a barcode scanned while a message waits doesn't press a button with its closing Enter, nor does one pay
 /// that is scanned into a field with the property "pays"; other fields' windows are told of it (ScanEvent);
-/// the window below a closed dialog gets the keys again, also where no window manager sees to it; a dialog
-/// opens in the middle of its window, and one as large as a full screen covers the screen too, without a
-/// frame; a right click offers to cut, copy and paste.
+/// a double click whose first half closes or opens a window does nothing in the other one with its second
+/// half; the window below a closed dialog gets the keys again, also where no window manager sees to it; a
+/// dialog opens in the middle of its window, and one as large as a full screen covers the screen too, without
+/// a frame; a right click offers to cut, copy and paste.
 class WindowCare : public QObject {
 public:
     using QObject::QObject;
@@ -32,7 +36,13 @@ protected:
 
 private:
     bool endsScan(const QObject *receiver, const QKeyEvent *key);
+    bool endsDoubleClick(QObject *window, const QMouseEvent *press);
 
     QString m_quick; ///< the last characters, as long as they came as fast as from a scanner
     quint64 m_lastCharacter = 0;
+    struct {
+        QPointer<QObject> window;
+        QPoint place;
+        quint64 time = 0; ///< milliseconds
+    } m_press;            ///< the last one
 };

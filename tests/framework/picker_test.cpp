@@ -1,5 +1,6 @@
 #include "framework/picker.h"
 #include "framework/querydialog.h"
+#include "framework/windowcare.h"
 #include "inventory/windows.h"
 #include "support/windows.h"
 #include <QComboBox>
@@ -44,6 +45,36 @@ TEST_F(PickerTest, ACancelledMasterPickerAnswersAnEmptyText) {
     EXPECT_EQ(answer->text(), "");
 }
 
+TEST_F(PickerTest, ADoubleClickDoesNotPressWhatIsBelow) {
+    WindowCare care;
+    qApp->installEventFilter(&care);
+    QPushButton below;
+    int presses = 0;
+    QObject::connect(&below, &QPushButton::clicked, [&] { ++presses; });
+    show(below);
+    QPoint place;
+    quint64 time = 10000;
+    const auto click = [&](QWidget &window) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+            QMouseEvent event(type, window.mapFromGlobal(place), place, Qt::LeftButton,
+                              type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
+            event.setTimestamp(time += 50);
+            QCoreApplication::sendEvent(window.windowHandle(), &event);
+        }
+    };
+    inDialog([&](QWidget &dialog) {
+        auto *grid = dialog.findChild<QTableView *>();
+        place = grid->viewport()->mapToGlobal(grid->visualRect(grid->model()->index(1, 0)).center());
+        click(dialog);
+    });
+    EXPECT_EQ(desk.under(&below).open("seekstock")->text(), "B1");
+    click(below);
+    EXPECT_EQ(presses, 0);
+    time += 1000;
+    click(below);
+    EXPECT_EQ(presses, 1);
+}
+
 TEST_F(PickerTest, AQueryRefusesAnUnknownCodeAndKeepsIt) {
     inDialog([this](QWidget &dialog) {
         type(dialog, "ZZ");
@@ -80,14 +111,19 @@ TEST(Query, FindsByPartsAndMindsTheCase) {
 }
 
 TEST_F(PickerTest, ABrowseListIsSortedAndSearched) {
-    const PickerSpec spec{.name = "browse", .title = "盤點資料瀏覽", .key = "no",
+    const PickerSpec spec{.name = "browse",
+                          .title = "盤點資料瀏覽",
+                          .key = "no",
                           .columns = {{"盤點單號", "no"}, {"庫別名稱", "name", 20}, {"數量", "count"}},
-                          .touch = PickerSpec::Double, .sorts = {"no", "name", "count"}};
+                          .touch = PickerSpec::Double,
+                          .sorts = {"no", "name", "count"}};
     const Rows rows{{{"no", "3"}, {"name", "夜市"}, {"count", 10}},
                     {{"no", "1"}, {"name", "門市"}, {"count", 9}},
                     {{"no", "2"}, {"name", "中正"}, {"count", 100}}};
-    const struct { int order; const char *typed, *answer; } cases[] = {
-        {0, "", "1"}, {0, "2", "2"}, {1, "", "2"}, {1, "門", "1"}, {2, "", "1"}, {0, "9", "3"}};
+    const struct {
+        int order;
+        const char *typed, *answer;
+    } cases[] = {{0, "", "1"}, {0, "2", "2"}, {1, "", "2"}, {1, "門", "1"}, {2, "", "1"}, {0, "9", "3"}};
     for (const auto &c : cases) {
         inDialog([&](QWidget &dialog) {
             auto *order = dialog.findChild<QComboBox *>("order");
@@ -105,11 +141,22 @@ TEST_F(PickerTest, ABrowseListIsSortedAndSearched) {
 
 TEST(Query, ARangeMayBeOpenAtEitherEnd) {
     TestShop shop;
-    for (int day : {1, 2, 3}) shop.add("inp", {{"tradeno", QString::number(day)}, {"tradedate", QDate(2026, 3, day)}});
-    const QuerySpec spec{.name = {}, .title = {}, .table = "inp", .key = "tradeno",
-                         .fields = {field::fromDate("從", "", "tradedate"), field::upToDate("至", "", "tradedate")}};
-    const struct { QDate from, to; size_t hits; } cases[] = {
-        {{}, {}, 3}, {{2026, 3, 2}, {}, 2}, {{}, {2026, 3, 1}, 1}, {{2026, 3, 2}, {2026, 3, 2}, 1}, {{2026, 3, 3}, {2026, 3, 1}, 0}};
+    for (int day : {1, 2, 3})
+        shop.add("inp", {{"tradeno", QString::number(day)}, {"tradedate", QDate(2026, 3, day)}});
+    const QuerySpec spec{
+        .name = {},
+        .title = {},
+        .table = "inp",
+        .key = "tradeno",
+        .fields = {field::fromDate("從", "", "tradedate"), field::upToDate("至", "", "tradedate")}};
+    const struct {
+        QDate from, to;
+        size_t hits;
+    } cases[] = {{{}, {}, 3},
+                 {{2026, 3, 2}, {}, 2},
+                 {{}, {2026, 3, 1}, 1},
+                 {{2026, 3, 2}, {2026, 3, 2}, 1},
+                 {{2026, 3, 3}, {2026, 3, 1}, 0}};
     for (const auto &c : cases)
         EXPECT_EQ(findMatches(shop.store, spec, {{"xbeginno", c.from}, {"xendno", c.to}}).size(), c.hits);
 }
