@@ -40,17 +40,18 @@ constexpr const char *rest = "新增項目", *quickPrice = "快速輸入";
 struct SalesWindow::Meaning {
     const char *status, *hint;
     bool (SalesWindow::*take)(const QString &entry);
+    bool canBeScanned = false; ///< where numbers are typed, a scanner means goods all the same
 };
 
 const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
     static const Meaning meanings[] = {
-        {rest, "掃描或輸入貨品代號", &SalesWindow::enterGoods},
+        {rest, "掃描或輸入貨品代號", &SalesWindow::enterGoods, true},
         {"輸入折扣", "整筆折扣金額", &SalesWindow::enterSaleDiscount},
         {"輸入折扣%", "九折輸入 90", &SalesWindow::enterSalePercent},
         {"單品折扣%", "九折輸入 90", &SalesWindow::enterLinePercent},
         {"折讓", "每單位折讓金額", &SalesWindow::enterAllowance},
-        {"修改統編", "買方統一編號", &SalesWindow::enterBuyer},
-        {"客戶修改", "代號、會員卡號或電話", &SalesWindow::enterCustomer},
+        {"修改統編", "買方統一編號", &SalesWindow::enterBuyer, true},
+        {"客戶修改", "代號、會員卡號或電話", &SalesWindow::enterCustomer, true},
         {"修改項次", "要修改的項次", &SalesWindow::enterLineToChange},
         {"刪除項次", "要刪除的項次", &SalesWindow::enterLineToRemove},
         {quickPrice, "單價", &SalesWindow::enterQuickPrice},
@@ -111,10 +112,10 @@ bool SalesWindow::takeWaitingEntry() {
     return m_said == said;
 }
 
-/// A scanner means goods also where a quantity or a price is typed.
 void SalesWindow::customEvent(QEvent *event) {
-    const bool other = typedField() != m_input || m_status == quickPrice;
-    if (event->type() != ScanEvent::type || !other) return;
+    const Meaning *meaning = meaningOf(m_status);
+    const bool isEntry = typedField() == m_input && meaning && meaning->canBeScanned;
+    if (event->type() != ScanEvent::type || isEntry) return;
     const auto *scan = static_cast<ScanEvent *>(event);
     event->accept();
     scan->takeBack();

@@ -99,7 +99,8 @@ std::span<const SalesFunction> SalesWindow::functions() {
 void SalesWindow::run(const SalesFunction &function, bool byKey) {
     Shop &shop = m_desk.shop;
     const bool typing = function.run == &SalesWindow::clearEntry;
-    if (!typing && !closeEditor(true)) return;
+    const bool ends = function.run == &SalesWindow::cancelSale || function.run == &SalesWindow::leave;
+    if (!typing && !closeEditor(!ends)) return;
     if (*function.right && !mayUse(shop.session, shop.messages, QString::fromUtf8(function.right))) return;
     if (*function.status && (byKey || !function.run))
         setStatus(QString::fromUtf8(function.status));
@@ -156,6 +157,7 @@ void SalesWindow::leave() {
 }
 
 void SalesWindow::hold() {
+    if (!takeWaitingEntry()) return;
     attempt([this] {
         holdSale(m_desk.shop, m_sale);
         nextSale();

@@ -37,7 +37,8 @@ SalesWindow::SalesWindow(const Desk &desk)
 
 void SalesWindow::showTotals() {
     const Settings &settings = m_desk.shop.settings;
-    if (m_last && m_sale.lineCount() == 0) {
+    if (m_sale.lineCount() > 0) m_last.reset();
+    if (m_last) {
         const QString printer = settings.text(Setting::einv_printer);
         m_current->setText("上筆" + m_last->document);
         m_counts->setText("應收 " + amountText(settings, m_last->due) + "　已收 " +

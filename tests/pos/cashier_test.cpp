@@ -31,8 +31,8 @@ TEST(CashierTest, SellsFromTheSignInToThePrintedPages) {
     SignInWindow home(till.desk);
     show(home);
     inDialog([&](QWidget &screen) {
-        QCoreApplication::processEvents(); // nobody is as fast as to scan before the focus has moved
-        type(screen, barcode + "\rA002\r");                                       // 380
+        QCoreApplication::processEvents();  // nobody is as fast as to scan before the focus has moved
+        type(screen, barcode + "\rA002\r"); // 380
         QTest::mouseClick(screen.findChild<QWidget *>("Thobj3"), Qt::LeftButton); // 30
         press(screen, Qt::Key_F8);
         type(screen, "1\r3\r\r\r"); // three of the first

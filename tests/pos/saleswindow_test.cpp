@@ -168,6 +168,9 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
              startChange();
          },
          70 + 45},
+        {"a discount",
+         [&] { press(*window, Qt::Key_4, Qt::AltModifier), scan(*window, "A003"), type(*window, "50\r"); },
+         40},
         {"a price for the goods without a code",
          [&] {
              shop.settings.set(Setting::pos_quick_input, '2');
