@@ -145,6 +145,30 @@ TEST_F(RecordWindowTest, HidesWhatTheUserHasNoRightTo) {
     EXPECT_TRUE(limited.commands().button("editbtn")->isVisible());
     QTest::keyClick(limited.windowHandle(), Qt::Key_A, Qt::AltModifier);
     EXPECT_EQ(limited.state(), Editing::Browsing);
+
+    RecordSpec open = spec;
+    open.everybody = true;
+    shop.session.rights = "1000000111";
+    RecordWindow everybodys(desk, open);
+    show(everybodys);
+    EXPECT_TRUE(everybodys.commands().button("newbtn")->isVisible());
+    EXPECT_FALSE(everybodys.commands().button("showbtn")->isVisible()) << "scripts stay a matter of rights";
+}
+
+TEST_F(RecordWindowTest, GoesToTheRecordThatAnotherWindowAnswers) {
+    for (const char *name : {"query", "browse"})
+        windows.add(name, [name](const Desk &, const Values &) -> std::optional<Value> {
+            return Value(QByteArray(name) == "query" ? "A2" : "A1");
+        });
+    RecordSpec its = spec;
+    its.query = "query";
+    its.browse = "browse";
+    RecordWindow finding(desk, its);
+    show(finding);
+    press(finding, Qt::Key_R, Qt::AltModifier);
+    EXPECT_EQ(finding.record()["stno"].text(), "A2");
+    press(finding, Qt::Key_M, Qt::AltModifier);
+    EXPECT_EQ(finding.record()["stno"].text(), "A1");
 }
 
 TEST_F(RecordWindowTest, SavesAndUndoesByKeyFromEveryKindOfField) {
