@@ -43,6 +43,7 @@ SaleHead::SaleHead(Shop &shop, const Sale &sale) : m_shop(shop), m_sale(sale) {
         text->setStyleSheet(QString("font-size: %1px").arg(px(15)));
         m_labels[field.control] = text;
     }
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     m_clock = label({}, "caption");
     m_clock->setObjectName("Stextbox7");
     m_clock->setAlignment(Qt::AlignRight);
@@ -120,7 +121,7 @@ void SaleHead::resizeEvent(QResizeEvent *event) {
 void SaleHead::arrange() {
     const int lineHeight = px(21), clockWidth = px(70);
     m_clock->setGeometry(width() - clockWidth, 0, clockWidth, lineHeight);
-    int x = 0, y = 0;
+    int x = 0, y = 0, bottom = lineHeight;
     for (const Field &field : fields) {
         QLabel *label = m_labels[field.control];
         label->hide();
@@ -133,10 +134,12 @@ void SaleHead::arrange() {
         }
         label->setWordWrap(natural > width());
         const int rows = label->wordWrap() ? qRound(double(label->heightForWidth(wanted)) / lineHeight) : 1;
-        if (y + rows * lineHeight > height()) continue;
+        if (y + rows * lineHeight > maximumHeight()) continue;
         label->setGeometry(x, y, wanted, rows * lineHeight);
         label->show();
         x += wanted + px(9);
         y += (rows - 1) * lineHeight;
+        bottom = y + lineHeight;
     }
+    if (std::exchange(m_height, bottom) != bottom) updateGeometry();
 }

@@ -7,12 +7,14 @@ class QLabel;
 struct Shop;
 
 /// What stands at the head of the open sale: the time, document, cashier, customer, the next invoice number.
-/// Fields without a value take no room; of those that find none the last ones are left out.
+/// It is as high as its fields need. Those without a value take no room; where a maximum height leaves none
+/// for all, the last ones are left out.
 class SaleHead : public QWidget {
 public:
     SaleHead(Shop &shop, const Sale &sale);
     /// After another window may have changed the customer's record or the invoice book.
     void readAgain();
+    QSize sizeHint() const override { return {0, m_height}; }
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
@@ -30,4 +32,5 @@ private:
     std::optional<TaxKind> m_taxKind;  ///< whose next invoice number is shown
     std::map<QString, QLabel *> m_labels;
     QLabel *m_clock;
+    int m_height = 0;
 };

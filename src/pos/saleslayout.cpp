@@ -52,14 +52,14 @@ void SalesWindow::arrange() {
         connect(m_catalogue, &CataloguePanel::chosen, this, &SalesWindow::sellTile);
         keys->insertWidget(0, m_catalogue, 4);
         keys->setStretch(1, 3);
-        m_head->setFixedHeight(px(63));
+        m_head->setMaximumHeight(px(63));
         m_saleColumn->insertWidget(0, m_head);
         m_saleColumn->insertWidget(1, m_lines, 1);
         rows->addLayout(columns);
     } else {
         m_head->setFixedWidth(px(220));
         auto *top = new QHBoxLayout;
-        top->addWidget(m_head);
+        top->addWidget(m_head, 0, Qt::AlignTop);
         top->addWidget(m_lines, 1);
         rows->addLayout(top, 1);
         rows->addLayout(columns);
