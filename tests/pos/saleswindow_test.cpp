@@ -1,10 +1,12 @@
 #include "core/accounts.h"
 #include "devices/real_devices.h"
 #include "framework/windowcare.h"
+#include "pos/saleslines.h"
 #include "pos/saleswindow.h"
 #include "support/windows.h"
 #include "trade/sample.h"
 #include <QLineEdit>
+#include <QTableView>
 
 namespace {
 struct SalesWindowTest : testing::Test, TestDesk {
@@ -171,6 +173,15 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
         {"a discount",
          [&] { press(*window, Qt::Key_4, Qt::AltModifier), scan(*window, "A003"), type(*window, "50\r"); },
          40},
+        {"the kind of a line",
+         [&] {
+             auto *lines = window->findChild<QTableView *>("Xbrowse1");
+             const QModelIndex kind = lines->model()->index(0, SalesLines::Kind);
+             lines->edit(kind);
+             type(*window, "x"), scan(*window, "A003");
+             EXPECT_EQ(kind.data().toString(), "x");
+         },
+         35 + 45},
         {"a price for the goods without a code",
          [&] {
              shop.settings.set(Setting::pos_quick_input, '2');
@@ -187,6 +198,18 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
         each.keys();
         EXPECT_EQ(window->sale().total(), each.total) << shop.messages.last().toStdString();
         EXPECT_EQ(QApplication::focusWidget()->objectName(), "Stextbox4");
+    }
+}
+
+TEST_F(SalesWindowTest, GoodsThatNeedWhatIsMissingAreNotSold) {
+    shop.settings.set(Setting::scale_enabled, true);
+    shop.settings.set(Setting::sys_custom_feature, '!');
+    shop.add("goods", {{"goodno", "TEA"}, {"listprice", 50}, {"weightmk", 1}});
+    shop.add("goods", {{"goodno", "SET"}, {"listprice", 90}, {"bommark", 1}});
+    for (const char *code : {"TEA", "SET"}) {
+        type(*window, QString(code) + "\r");
+        EXPECT_TRUE(shop.messages.last().contains("尚未提供")) << code;
+        EXPECT_EQ(window->sale().lineCount(), 0) << code;
     }
 }
 

@@ -1,0 +1,25 @@
+#include "pos/catalogue.h"
+#include "support/testshop.h"
+
+TEST(CatalogueTest, PagesHoldThreeCategoriesInTheirOrder) {
+    TestShop shop;
+    CataloguePages pages(shop);
+    const auto turn = [&](CataloguePages::Turn where) {
+        QString shown = pages.turn(where).mid(1).trimmed();
+        for (const Row &category : pages.page()) shown += category["thno"].text();
+        return shown;
+    };
+    using enum CataloguePages::Turn;
+    EXPECT_EQ(turn(First) + turn(Last), "") << "an empty catalogue";
+    // Twice the same index, and indexes of different widths.
+    for (const auto &[code, index] : {std::pair{"G", "9"}, {"B", "1"}, {"A", "1"}, {"D", "3"}, {"C", "10"}})
+        shop.add("posgset", {{"thno", code}, {"tindex", index}});
+    EXPECT_EQ(turn(First), "ABC");
+    EXPECT_EQ(turn(Previous), "已為最前頁ABC");
+    EXPECT_EQ(turn(Next), "DG");
+    EXPECT_EQ(turn(Next), "已為最後一頁DG");
+    EXPECT_EQ(turn(Previous), "ABC");
+    for (const char *code : {"X", "Y"}) shop.add("posgset", {{"thno", code}, {"tindex", code}});
+    EXPECT_EQ(turn(Last), "Y") << "added meanwhile";
+    EXPECT_EQ(turn(Previous), "DGX");
+}
