@@ -142,8 +142,10 @@ void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
         .put(editor, m_model->lines[index.row()][m_model->field(index.column()).column]);
 }
 
-/// Why the entry can't be taken; empty when it was.
+/// Why the entry can't be taken; empty when it was. What nobody typed stays as it is: a price may have more
+/// decimals than are shown.
 QString CellDelegate::fill(const QModelIndex &index, const QWidget *editor) const {
+    if (const auto *entry = qobject_cast<const QLineEdit *>(editor); entry && !entry->isModified()) return {};
     const FieldEditor type = m_model->editor(index.column());
     if (const QString problem = type.problem(editor, false); !problem.isEmpty()) return problem;
     const std::string &column = m_model->field(index.column()).column;
@@ -177,7 +179,7 @@ void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *, const QMo
         [this, cell = QPersistentModelIndex(index), typed = line->text()] {
             if (!m_model->editing || !cell.isValid()) return;
             const std::unique_ptr<QWidget> copy(m_model->editor(cell.column()).make());
-            static_cast<QLineEdit *>(copy.get())->setText(typed);
+            static_cast<QLineEdit *>(copy.get())->insert(typed);
             const QString problem = fill(cell, copy.get());
             if (problem.isEmpty()) return;
             m_model->desk.shop.messages.msgbox(problem);
@@ -206,6 +208,7 @@ void CellDelegate::lookUp(QWidget *editor) {
     if (!answer || answer->isBlank()) return;
     type.put(editor, phrase || field.appendsText ? Value(before.text().trimmed() + answer->text().trimmed())
                                                  : *answer);
+    if (auto *line = qobject_cast<QLineEdit *>(editor)) line->setModified(true);
     if (!phrase && !field.appendsText) leave(editor, 1);
 }
 

@@ -73,7 +73,7 @@ const RecordSpec purchase{
 
 struct LineGridTest : testing::Test, TestDesk {
     LineGridTest() {
-        shop.add("goods", {{"goodno", "G1"}, {"gbarcode", "471"}, {"goodname", "茶"}, {"cost", 30}});
+        shop.add("goods", {{"goodno", "G1"}, {"gbarcode", "471"}, {"goodname", "茶"}, {"cost", Decimal::from(u"30.25")}});
         shop.add("goods", {{"goodno", "G2"}, {"goodname", "咖啡"}, {"cost", 50}});
         addPicker(windows, {.name = "seekgood",
                             .title = "商品",
@@ -97,24 +97,25 @@ TEST_F(LineGridTest, APurchaseIsTypedScannedAndPicked) {
     type(*window, "1150316\r");
     press(*window, Qt::Key_F6);
     type(*window, "471\r2\r\r"); // a scan, two pieces, the price as it comes
-    EXPECT_EQ(shown(0, 1) + shown(0, 2) + shown(0, 5), "G1茶60");
+    EXPECT_EQ(shown(0, 1) + shown(0, 2) + shown(0, 5), "G1茶61");
     inDialog([](QWidget &picker) {
         press(picker, Qt::Key_Down);
         press(picker, Qt::Key_Return);
     });
     press(*window, Qt::Key_F2);
     type(*window, "3");
-    EXPECT_EQ(window->form().value("amount").number(), Decimal(60));
+    EXPECT_EQ(window->form().value("amount").number(), Decimal(61));
     picture(*window, "purchase");
     shop.messages.answers = {Answer::No};
     press(*window, Qt::Key_F3);
 
     ASSERT_EQ(stored().size(), 2u);
+    EXPECT_EQ(stored()[0]["saleprice"].number(), Decimal::from(u"30.25")) << "passed, shown as 30";
     EXPECT_EQ(stored()[1]["goodno"].text(), "G2");
     EXPECT_EQ(stored()[1]["tradeqty"].number(), Decimal(3)) << "the cell was still being typed";
     const Row document = shop.store.find("inp", "tradeno", "A00002");
     ASSERT_TRUE(document);
-    EXPECT_EQ(document["amount"].number(), Decimal(210));
+    EXPECT_EQ(document["amount"].number(), Decimal(211));
 }
 
 TEST_F(LineGridTest, ARefusedEntryStaysOpen) {
