@@ -5,6 +5,7 @@
 #include "pos/salehead.h"
 #include "pos/saleslines.h"
 #include <QEvent>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -72,14 +73,19 @@ void SalesWindow::changeEvent(QEvent *event) {
 }
 
 void SalesWindow::keyPressEvent(QKeyEvent *event) {
-    const bool up = event->key() == Qt::Key_PageUp;
-    if (up || event->key() == Qt::Key_PageDown) {
-        const int rows = std::max(1, m_lines->viewport()->height() / m_lines->rowHeight(0) - 1);
-        m_sale.select(
-            std::clamp(m_sale.current() + (up ? -rows : rows), 0, std::max(0, m_sale.lineCount() - 1)));
-    } else if (event->key() != Qt::Key_Enter && event->key() != Qt::Key_Return) {
-        QDialog::keyPressEvent(event);
+    const int page = m_lines->viewport()->height() / m_lines->verticalHeader()->defaultSectionSize() - 1;
+    int step = 0;
+    switch (event->key()) {
+    case Qt::Key_Up: step = -1; break;
+    case Qt::Key_Down: step = 1; break;
+    case Qt::Key_PageUp: step = -std::max(1, page); break;
+    case Qt::Key_PageDown: step = std::max(1, page); break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter: return;
+    default: return QDialog::keyPressEvent(event);
     }
+    if (!m_editor && m_sale.lineCount() > 0)
+        m_sale.select(std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1));
 }
 
 void SalesWindow::reject() {

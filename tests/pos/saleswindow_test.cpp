@@ -201,6 +201,19 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
     }
 }
 
+TEST_F(SalesWindowTest, KeysMoveThroughTheLines) {
+    const auto after = [&](std::initializer_list<Qt::Key> keys) {
+        for (const Qt::Key key : keys) press(*window, key);
+        return window->sale().current();
+    };
+    EXPECT_EQ(after({Qt::Key_PageUp, Qt::Key_Down}), -1) << "nothing there yet";
+    for (int i = 1; i <= 12; ++i) type(*window, QString("A%1\r").arg(i, 3, 10, QChar('0')));
+    EXPECT_EQ(after({Qt::Key_Up, Qt::Key_Up}), 9);
+    EXPECT_EQ(after({Qt::Key_PageUp, Qt::Key_PageUp}), 0);
+    EXPECT_GT(after({Qt::Key_PageDown}), 4);
+    EXPECT_EQ(after({Qt::Key_PageDown, Qt::Key_PageDown}), 11);
+}
+
 TEST_F(SalesWindowTest, GoodsThatNeedWhatIsMissingAreNotSold) {
     shop.settings.set(Setting::scale_enabled, true);
     shop.settings.set(Setting::sys_custom_feature, '!');
