@@ -124,6 +124,7 @@ Settings::Settings(const QString &folder) : m_folder(folder), m_named(usualValue
         }
     }
     if (named("formrgb").toInt() == 0) setNamed("formrgb", QString::number(usualWindowColour));
+    *m_stored = {m_strings, m_named};
 }
 
 void Settings::read(const QByteArray &text) {
@@ -157,6 +158,38 @@ void Settings::read(const QByteArray &text) {
 }
 
 void Settings::save() {
+    if (QFile::exists(QDir(m_folder).filePath("sysinit.ovl"))) {
+        Settings present(m_folder);
+        present.takeChanges(*this);
+        present.write();
+    } else {
+        write();
+    }
+    *m_stored = {m_strings, m_named};
+}
+
+void Settings::takeChanges(const Settings &from) {
+    const auto &[strings, values] = *from.m_stored;
+    const auto take = [&](size_t string, qsizetype at, qsizetype width) {
+        const QString now = from.m_strings[string].mid(at, width);
+        if (now == QStringView(strings[string]).mid(at, width)) return;
+        m_strings[string] = m_strings[string].leftJustified(at + width, u' ');
+        m_strings[string].replace(at, width, now.leftJustified(width, u' '));
+    };
+    for (size_t string = 0; string < m_strings.size(); ++string) // scripts use places without a name, too
+        for (qsizetype at = 0; at < from.m_strings[string].size(); ++at) take(string, at, 1);
+    for (size_t i = 0; i < table.size(); ++i) take(stringOf[i], table[i].position - 1, table[i].width);
+
+    Values names = values;
+    names.insert(from.m_named.begin(), from.m_named.end());
+    for (const auto &[name, any] : names) {
+        const auto before = values.find(name);
+        const QString now = from.named(name);
+        if (now != (before == values.end() ? QString() : before->second)) m_named[name] = now;
+    }
+}
+
+void Settings::write() const {
     Settings open = *this; // without its secrets
     QJsonObject secrets, values, settings, texts;
     QByteArray key;

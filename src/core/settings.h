@@ -4,6 +4,7 @@
 #include <QStringList>
 #include <array>
 #include <map>
+#include <memory>
 #include <span>
 #include <string_view>
 
@@ -72,7 +73,8 @@ public:
     /// Secrets of the file that the key beside it doesn't open. They read as empty and stay in the file.
     QStringList lockedSecrets() const;
 
-    /// Writes a new file and renames it over the old one. Throws std::runtime_error when that fails.
+    /// Writes a new file and renames it over the old one. What another till stored since this one read the
+    /// file stays, unless the same setting was changed here. Throws std::runtime_error when that fails.
     void save();
 
     /// Passwords among the settings: never shown, never logged, encrypted in the file.
@@ -90,11 +92,18 @@ private:
     QString mark(char string, int position, int length) const;
     QStringView view(Setting setting) const;
     void read(const QByteArray &file);
+    void write() const;
+    void takeChanges(const Settings &from);
     QString secretText(const QString &name) const;
     void setSecretText(const QString &name, const QString &value);
 
+    using Strings = std::array<QString, stringCount>;
+    using Values = std::map<QString, QString>;
+
     QString m_folder;
-    std::array<QString, stringCount> m_strings; ///< one character for each position
-    std::map<QString, QString> m_named;
+    Strings m_strings; ///< one character for each position
+    Values m_named;
+    /// As they were when the file was last read or written here. Copies share it: it tells of the file.
+    std::shared_ptr<std::pair<Strings, Values>> m_stored = std::make_shared<std::pair<Strings, Values>>();
     std::map<QString, QString> m_locked; ///< as they stand in the file
 };

@@ -92,6 +92,28 @@ TEST_F(SettingsTest, ADamagedFileIsRefusedAndLeftAlone) {
     }
 }
 
+TEST_F(SettingsTest, TillsKeepWhatEachOtherSaved) {
+    load().save();
+    Settings first = load(), second = load();
+    first.set(Setting::inv_current_roll, "A00002");
+    first.set(Setting::einv_printer, "TM-T88");
+    first.setNamed("title", "好鄰居商店");
+    first.save();
+    second.set(Setting::einv_printer, "TM-m30");
+    second.set(Setting::sms_password, "Geheim");
+    second.save();
+    Settings third = load();
+    EXPECT_EQ(third.text(Setting::inv_current_roll), "A00002");
+    EXPECT_EQ(third.named("title"), "好鄰居商店");
+    EXPECT_EQ(third.text(Setting::einv_printer), "TM-m30") << "changed on both: the last one counts";
+    EXPECT_EQ(third.text(Setting::sms_password), "Geheim");
+
+    third.set(Setting::inv_current_roll, "");
+    third.save();
+    second.save();
+    EXPECT_EQ(load().text(Setting::inv_current_roll), "");
+}
+
 TEST_F(SettingsTest, AFailedSaveIsSaid) {
     Settings settings = load();
     ASSERT_TRUE(QDir().mkdir(path)); // nothing can take the place of a folder
