@@ -125,18 +125,24 @@ void Sale::renumber() {
 }
 
 void Sale::change(const std::function<void()> &steps) {
-    if (m_depth++ == 0) m_news.reset();
-    const auto leave = [this] {
-        if (--m_depth > 0 || !std::exchange(m_dirty, false)) return;
-        emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
+    if (m_changing) return steps();
+    const auto before = std::tuple(m_rules, m_header, m_lines, m_sums, m_current, m_listsTax);
+    const auto tell = [this] {
+        m_changing = false;
+        if (std::exchange(m_dirty, false)) emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
     };
+    m_news.reset();
+    m_changing = true;
     try {
         steps();
     } catch (...) {
-        leave();
+        std::tie(m_rules, m_header, m_lines, m_sums, m_current, m_listsTax) = before;
+        m_news.reset();
+        tell();
+        emit headerChanged();
         throw;
     }
-    leave();
+    tell();
 }
 
 SaleSums Sale::sumsWith(const SaleLine &line, const SaleSums &replaced) const {

@@ -26,7 +26,8 @@ struct SaleNews {
 /// The open sale: a row of outp, its lines, and totals that are always right.
 ///
 /// It stands in memory only, until the save stores its rows. Whoever shows something of it listens to its
-/// signals. Several changes that belong together go into one change(), so that everybody hears of them once.
+/// signals. Several changes that belong together go into one change(): everybody hears of them once, and when
+/// one of them throws, none has happened.
 /// Lines whose numbers are too large to be stored are refused.
 class Sale : public QObject {
     Q_OBJECT
@@ -103,7 +104,7 @@ private:
     SaleSums m_sums;
     int m_current = -1;
     bool m_listsTax = false;
-    int m_depth = 0;
+    bool m_changing = false;
     bool m_dirty = false;
     std::optional<SaleNews> m_news;
 };

@@ -122,6 +122,19 @@ TEST_F(Discounts, OnTheWholeSale) {
     }
 }
 
+TEST_F(Discounts, AreWholeOrNotGivenAtAll) {
+    shop.settings.set(Setting::tax_per_item, true);
+    shop.settings.set(Setting::pos_discount_goods_tax_free, "OFFFREE");
+    shop.settings.set(Setting::pos_discount_goods, ""); // nothing for the taxable part
+    open();
+    sell("A"), sell("FREE");
+    QString total;
+    QObject::connect(sale.get(), &Sale::changed, [&] { total = sale->total().text(); });
+    EXPECT_EQ(refusal([&] { discountSale(shop, *sale, 150); }), "W預設貨品未設定，請確認!");
+    EXPECT_EQ(lines(), "A 1x100 FREE 1x100");
+    EXPECT_EQ(total, "205") << "whoever shows the sale knows";
+}
+
 TEST_F(Discounts, OnTheCurrentLine) {
     open();
     discountLineTo(*sale, 85), allowOnLine(*sale, 5); // nothing to discount yet
