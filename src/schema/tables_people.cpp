@@ -60,7 +60,7 @@ std::vector<Table> schema::peopleTables() { return {
     N("taxamount", 14, 4),
     C("ctmidno", 10),            // buyer's business number
     C("salesno", 10), C("tradetime", 5)
-}, {{"preoutn", "cashino"}}},
+}, {{"preoutn", "cashino"}, {"preoutr", "recpno"}}},
 
 // Staff.
 {"ST", "sales", {

@@ -44,13 +44,19 @@ InvoiceBooks::Range InvoiceBooks::rangeOf(const Row &book, InvoiceKind kind) con
                                 book["nowcount3"].text().toLongLong(), "nowcount3"}
                         : Range{book["rphead2"].text(), book["init2"].text(), book["final2"].text(),
                                 book["nowcount2"].text().toLongLong(), "nowcount2"};
-    // Another book, or sales taken over from elsewhere, may have used numbers of this range.
-    const QString highest = m_shop.store
-                                .readValue("SELECT max(recpno) FROM outp WHERE recpno>? AND recpno<=?",
-                                           {range.track + digits(range.issued), range.track + range.last})
-                                .text();
+    // The other range, another book, or sales taken over from elsewhere may have used numbers of this one.
+    const QString highest = used("max", range.track + digits(range.issued + 1), range.track + range.last);
     if (!highest.isEmpty()) range.issued = highest.mid(range.track.size()).toLongLong();
     return range;
+}
+
+QString InvoiceBooks::used(const char *extreme, const QString &from, const QString &to) const {
+    const QString one = "SELECT %1(recpno) AS recpno FROM %2 WHERE recpno>=?1 AND recpno<=?2";
+    return m_shop.store
+        .readValue(QString("SELECT %1(recpno) FROM (%2 UNION ALL %3)")
+                       .arg(extreme, one.arg(extreme, "outp"), one.arg(extreme, "preout")),
+                   {from, to})
+        .text();
 }
 
 Row InvoiceBooks::current() const {
@@ -140,14 +146,20 @@ QString InvoiceBooks::buy(InvoiceNumbers numbers) {
         book.set("tradeno", getbotno(m_shop.store, Document::InvoiceBook, prefix, Draw::Take));
         m_shop.store.insert("recpseq", book);
         recordPeriod(m_shop.store, book);
+        use(book["tradeno"].text());
     });
-    use(book["tradeno"].text());
     return book["tradeno"].text();
 }
 
 void InvoiceBooks::use(const QString &key) {
+    const QString before = m_shop.settings.raw(Setting::inv_current_roll);
     m_shop.settings.set(Setting::inv_current_roll, key);
-    m_shop.settings.save();
+    try {
+        m_shop.settings.save();
+    } catch (...) {
+        m_shop.settings.set(Setting::inv_current_roll, before);
+        throw;
+    }
 }
 
 void InvoiceBooks::adjust(const QString &lastIssued) {
@@ -159,13 +171,8 @@ void InvoiceBooks::adjust(const QString &lastIssued) {
         if (!book) throw Refusal(noBook(m_shop.settings));
         // A number is issued once only: none from here to the end of the book may have been used.
         const QString track = book["rphead2"].text(), next = track + digits(lastIssued.toLongLong() + 1);
-        const QString used =
-            m_shop.store
-                .readValue("SELECT min(recpno) FROM (SELECT recpno FROM outp WHERE recpno>=?1 AND recpno<=?2 "
-                           "UNION ALL SELECT recpno FROM preout WHERE recpno>=?1 AND recpno<=?2)",
-                           {next, qMax(next, track + book["final2"].text())})
-                .text();
-        if (!used.isEmpty()) throw Refusal(QString("S 發票號碼:%1已開過,請檢查").arg(used));
+        const QString issued = used("min", next, qMax(next, track + book["final2"].text()));
+        if (!issued.isEmpty()) throw Refusal(QString("S 發票號碼:%1已開過,請檢查").arg(issued));
         Row after = book;
         after.set("nowcount2", lastIssued);
         m_shop.store.update("recpseq", book, after);

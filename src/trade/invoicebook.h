@@ -56,6 +56,8 @@ public:
 private:
     struct Range;
     struct Source;
+    /// The lowest ("min") or highest ("max") invoice number in this range that a sale or a prepayment bears.
+    QString used(const char *extreme, const QString &from, const QString &to) const;
     Range rangeOf(const Row &book, InvoiceKind kind) const;
     Source prepare(InvoiceKind kind, QDate day, int count) const;
 

@@ -23,7 +23,8 @@ TEST(Schema, IsComplete) {
     EXPECT_EQ(schema::tables().size(), 37u);
     EXPECT_EQ(schema::views().size(), 38u);
     EXPECT_EQ(fields, 987u + 75 + 62); // held sales also have every field of a sale
-    EXPECT_EQ(indexes, 53u + 3); // kinds, units and customer categories are picked from those in use
+    EXPECT_EQ(indexes,
+              53u + 4); // lists of kinds, units and customer categories in use; invoices of prepayments
     EXPECT_EQ(unique, 3u);
 }
 

@@ -77,9 +77,23 @@ TEST_F(InvoiceBookTest, NoNumberTwice) {
     books.adjust("00000030");
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000031");
 
+    // Prepayments have invoices too, out of the other range of the book.
+    shop.add("preout", {{"cashino", "P1"}, {"recpno", "AB00000011"}});
+    EXPECT_EQ(books.next(InvoiceKind::ThreePartForm), "AB00000012");
+
     // The same range recorded a second time goes on behind what was issued.
     books.buy({"AB", "1", "50"});
-    EXPECT_EQ(books.take(InvoiceKind::Roll, march, 1), QStringList("AB00000011"));
+    EXPECT_EQ(books.take(InvoiceKind::Roll, march, 1), QStringList("AB00000012"));
+}
+
+TEST_F(InvoiceBookTest, ABookThatCantBePutToUseIsNotBought) {
+    const QString file = shop.folder.filePath("sysinit.ovl");
+    QDir().mkdir(file); // nothing can take the place of a folder
+    EXPECT_THROW(books.buy({"AB", "1", "50"}), std::runtime_error);
+    EXPECT_FALSE(shop.store.readOne("SELECT id FROM recpseq"));
+    EXPECT_FALSE(books.current());
+    QDir().rmdir(file);
+    EXPECT_EQ(books.buy({"AB", "1", "50"}), "000001");
 }
 
 TEST_F(InvoiceBookTest, WhichRange) {
