@@ -7,6 +7,7 @@
 #include "framework/numberpad.h"
 #include "framework/theme.h"
 #include "framework/windowscript.h"
+#include "trade/balances.h"
 #include "trade/newsale.h"
 #include "trade/save.h"
 #include <QButtonGroup>
@@ -319,14 +320,7 @@ QString PaymentWindow::problem() const {
     if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";
     if (m_printsInvoice != m_printedAtFirst)
         if (const auto refused = saleRefusal(m_desk.shop, m_sale, m_printsInvoice)) return *refused;
-    const Settings &settings = m_desk.shop.settings;
-    const Decimal offset = m_sale.tender(Tender::Other2);
-    if (settings.on(S::pre_enabled) && !offset.isZero()) {
-        const Row customer = m_desk.shop.store.find("ctm", "ctmno", m_sale.customer());
-        if (!customer || offset > customer["prepay"].number())
-            return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
-    }
-    return {};
+    return offsetRefusal(m_desk.shop, m_sale.header()).value_or(QString());
 }
 
 void PaymentWindow::confirm() {

@@ -8,6 +8,14 @@ BalanceChange balancesOf(const Settings &settings, const Row &sale) {
     return change;
 }
 
+std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale) {
+    const Decimal offset = -balancesOf(shop.settings, sale).prepaid;
+    if (offset.isZero() ||
+        offset <= shop.store.readValue("SELECT prepay FROM ctm WHERE ctmno=?", {sale["ctmno"]}).number())
+        return {};
+    return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
+}
+
 void addToBalances(Store &store, const QString &customer, const BalanceChange &change) {
     if (change.points.isZero() && change.prepaid.isZero()) return;
     store.execute("UPDATE ctm SET pointqty=pointqty+?, prepay=prepay+? WHERE ctmno=?",

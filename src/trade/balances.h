@@ -10,6 +10,9 @@ struct BalanceChange {
 };
 BalanceChange balancesOf(const Settings &settings, const Row &sale);
 
+/// Why the sale can't take its offset from the customer's prepayments: more than is left of them.
+std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale);
+
 /// A customer without a record keeps no balances.
 void addToBalances(Store &store, const QString &customer, const BalanceChange &change);
 

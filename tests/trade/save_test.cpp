@@ -168,6 +168,24 @@ TEST(Save, FailureLeavesThePaidSaleReadyForAnotherTry) {
     expectStockAsDocumentsSay(shop.store);
 }
 
+TEST(Save, PrepaymentsAreSpentOnce) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.settings.save();
+    shop.add("ctm", {{"ctmno", "C1"}, {"prepay", 50}});
+    TestShop other(shop.folder.path());
+    TestCashier first(shop), second(other);
+    for (TestCashier *cashier : {&first, &second}) { // both are at the payment
+        cashier->sale.set("ctmno", "C1");
+        cashier->scan("G0");
+        cashier->sale.setTender(Tender::Other2, cashier->sale.total());
+    }
+    first.save();
+    EXPECT_THROW(second.save(), Refusal);
+    EXPECT_EQ(shop.store.find("ctm", "ctmno", "C1")["prepay"].number().text(), "12");
+}
+
 TEST(Save, RefusesBeforeThePayment) {
     TestShop shop;
     TestCashier::stockUp(shop);
