@@ -51,6 +51,18 @@ TEST(Sample, GivesAShopInWhichEverythingFits) {
     EXPECT_GT(store.readValue("SELECT count(*) FROM dgoods").integer(), 70);
 }
 
+TEST(Sample, DatesCountFromToday) {
+    TestShop shop; // 16 March 2026
+    loadSample(shop);
+    EXPECT_EQ(shop.store.find("ctm", "ctmno", "C0002")["expdate"].date(), QDate(2027, 3, 16));
+    for (const schema::Table &table : schema::tables())
+        for (const Row &row : shop.store.read(QString("SELECT * FROM %1").arg(table.name)))
+            for (int at = 0; at < row.size(); ++at)
+                EXPECT_TRUE(row.at(at).kind() != Value::Kind::Date || row.at(at).isBlank() ||
+                            row.at(at).date().isValid())
+                    << table.name << '.' << row.name(at) << ' ' << row.at(at).text().toStdString();
+}
+
 TEST(Sample, IsRefusedByAShopWithGoods) {
     TestShop shop;
     shop.add("goods", {{"goodno", "A001"}});
