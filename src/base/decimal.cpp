@@ -5,6 +5,7 @@ std::optional<Decimal> Decimal::parse(QStringView text) {
     text = text.trimmed();
     const bool negative = text.startsWith(u'-');
     if (negative || text.startsWith(u'+')) text = text.sliced(1);
+    constexpr qint64 largestWhole = std::numeric_limits<qint64>::max() / one - 1;
     qint64 units = 0;
     int decimals = -1; // -1: before the point
     bool digits = false;
@@ -17,13 +18,11 @@ std::optional<Decimal> Decimal::parse(QStringView text) {
         const int digit = c.unicode() - u'0';
         if (digit < 0 || digit > 9) return std::nullopt;
         digits = true;
-        if (decimals == places) {
-            if (digit >= 5 && decimals == places) ++units;
-            decimals = places + 1;
+        if (decimals >= places) { // the first digit too many rounds
+            if (decimals++ == places && digit >= 5) ++units;
+            continue;
         }
-        if (decimals > places) continue;
-        if (units > (std::numeric_limits<qint64>::max() / one - digit) / 10 && decimals < 0)
-            return std::nullopt;
+        if (decimals < 0 && units > (largestWhole - digit) / 10) return std::nullopt;
         units = units * 10 + digit;
         if (decimals >= 0) ++decimals;
     }

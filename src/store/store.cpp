@@ -166,10 +166,11 @@ QString sqlType(const schema::Field &field) {
     }
 }
 
-/// Changes whenever a table, field or index is added, so that a start needn't compare them all.
+/// Changes whenever a table, field or index is added, so that a start needn't compare them all. The same on
+/// every machine, which qHash() isn't.
 int versionOf(std::span<const schema::Table> tables) {
-    quint32 hash = 1;
-    const auto add = [&](const char *text) { hash = qHash(QByteArrayView(text), hash); };
+    quint64 hash = 1;
+    const auto add = [&](const char *text) { hash = hash * 31 + schema::NameHash()(text); };
     for (const schema::Table &table : tables) {
         add(table.name);
         for (const schema::Field &field : table.fields) add(field.name);

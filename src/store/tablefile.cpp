@@ -156,7 +156,7 @@ TableFile::TableFile(const QString &path) : m_file(path) {
         descriptor[11] = '\0'; // the kind stands right behind the longest name
         std::transform(descriptor, descriptor + 11, descriptor,
                        [](unsigned char c) { return std::tolower(c); });
-        if (at + width > m_length) fail(path, "欄位定義損壞");
+        if (at + width > m_length || (kind == 'I' && width != 4)) fail(path, "欄位定義損壞");
         if (const auto type = typeOf(kind)) {
             const bool number = *type == schema::Type::Number;
             m_fields.push_back({descriptor, *type, number || kind == 'C' ? width : 0, number ? decimals : 0});

@@ -61,6 +61,8 @@ TEST_F(TableFileTest, RefusesWhatItCannotReadWhole) {
     EXPECT_TRUE(errorOf([&] { TableFile(damaged(20, -1)); }).contains("不是資料表"));
     EXPECT_TRUE(errorOf([&] { TableFile(damaged(700, -1)); }).contains("應有 3 筆，只有 1 筆"));
     EXPECT_TRUE(errorOf([&] { TableFile(damaged(32 + 16, 200)); }).contains("欄位定義損壞"));
+    EXPECT_TRUE(errorOf([&] { TableFile(damaged(4 * 32 + 16, 1)); }).contains("欄位定義損壞"))
+        << "a short integer";
     const QString alone = damaged(0, 0x30);
     QFile::remove(path("bad.fpt"));
     EXPECT_TRUE(errorOf([&] { TableFile{alone}; }).contains("備註檔"));
