@@ -81,7 +81,9 @@ const Rows &LineGrid::lines() const { return m_model->lines; }
 
 void LineGrid::setLines(Rows lines) {
     m_model->replace(std::move(lines));
-    if (m_model->editing) emit edited();
+    if (!m_model->editing) return;
+    m_model->number();
+    emit edited();
 }
 
 int LineGrid::current() const { return m_view->currentIndex().row(); }
@@ -195,4 +197,22 @@ void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lin
         }
     }
     for (const auto &[id, line] : stored) store.remove(spec.table, line);
+}
+
+Rows mergeLines(const Rows &read, const Rows &typed, const Rows &stored) {
+    const auto sameLine = [](const Rows &rows, const Row &line) {
+        return std::ranges::find_if(
+            rows, [&](const Row &row) { return line.has("id") && row.has("id") && row["id"] == line["id"]; });
+    };
+    Rows merged;
+    for (const Row &line : typed) {
+        const auto before = sameLine(read, line), theirs = sameLine(stored, line);
+        if (before == read.end() || !(line == *before))
+            merged.push_back(line);
+        else if (theirs != stored.end())
+            merged.push_back(*theirs);
+    }
+    std::ranges::copy_if(stored, std::back_inserter(merged),
+                         [&](const Row &line) { return sameLine(read, line) == read.end(); });
+    return merged;
 }

@@ -70,3 +70,5 @@ private:
 void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lines);
 /// The lines of a document in their order.
 Rows readLines(Store &store, const LinesSpec &spec, const Value &key);
+/// What was `typed` into the lines that were `read`, on top of what another station has stored since.
+Rows mergeLines(const Rows &read, const Rows &typed, const Rows &stored);

@@ -153,10 +153,13 @@ void RecordWindow::setState(Editing state) {
 void RecordWindow::show(const Row &record) {
     m_record = record;
     setDraft(record ? record : shop().store.blank(m_spec.table));
-    if (m_lines)
-        m_lines->setLines(record ? readLines(shop().store, *m_spec.lines, record[m_spec.key]) : Rows());
+    if (m_lines) m_lines->setLines(m_recordLines = storedLines(record));
     m_records->setCurrent(record);
     if (m_spec.shown) m_spec.shown(*this, record);
+}
+
+Rows RecordWindow::storedLines(const Row &record) {
+    return m_lines && record ? readLines(shop().store, *m_spec.lines, record[m_spec.key]) : Rows();
 }
 
 bool RecordWindow::goTo(const Value &key) {
@@ -269,6 +272,7 @@ void RecordWindow::store(Row &after) {
     const Row before = state() == Editing::Adding ? Row() : m_record;
     Rows lines = m_lines ? m_lines->lines() : Rows();
     store.write([&] {
+        if (before && storedLines(before) != m_recordLines) throw StaleRecord();
         if (m_spec.inSave) m_spec.inSave(*this, before, after, lines);
         if (after[m_spec.key].isBlank() && !m_spec.blankKey)
             throw Refusal(m_spec.keyMissing.isEmpty() ? text("S代號未輸入", "SThe code is missing")
@@ -283,8 +287,8 @@ void RecordWindow::store(Row &after) {
     });
 }
 
-/// Another station was faster. What was typed stays; the other fields take the newer values, so that the
-/// next save knows what it replaces.
+/// Another station was faster. What was typed stays; the other fields and lines take the newer values, so
+/// that the next save knows what it replaces.
 void RecordWindow::meetOtherStation(const Row &typed) {
     const Row now = shop().store.find(m_spec.table, "id", m_record["id"]);
     shop().messages.msgbox(
@@ -300,6 +304,10 @@ void RecordWindow::meetOtherStation(const Row &typed) {
             if (typed.at(i) == m_record.at(i)) merged.set(i, now.at(i));
     m_record = now;
     setDraft(merged);
+    if (m_lines && now) {
+        const Rows theirs = storedLines(now);
+        m_lines->setLines(mergeLines(std::exchange(m_recordLines, theirs), m_lines->lines(), theirs));
+    }
     if (!now) setState(Editing::Adding);
 }
 

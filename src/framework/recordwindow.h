@@ -102,6 +102,7 @@ private:
     void ask(const QString &window);
     void adjust();
     void show(const Row &record);
+    Rows storedLines(const Row &record);
     void store(Row &after);
     void meetOtherStation(const Row &typed);
     void log(const QString &control, const QString &action);
@@ -117,6 +118,7 @@ private:
     QLabel *m_state;
     std::vector<std::pair<QToolButton *, RecordButton::When>> m_buttons;
     Row m_record, m_draft;
+    Rows m_recordLines; ///< as stored
 };
 
 /// Adds a record window to the table of windows.

@@ -77,6 +77,8 @@ public:
     int find(std::string_view name) const { return m_columns ? m_columns->find(name) : -1; }
     /// Takes the values of all columns that both rows have, the record number aside.
     void take(const Row &other);
+    /// For rows of the same columns.
+    friend bool operator==(const Row &a, const Row &b) { return a.m_values == b.m_values; }
 
 private:
     int place(std::string_view name) const;

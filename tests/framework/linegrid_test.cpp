@@ -142,6 +142,34 @@ TEST_F(LineGridTest, ARefusedEntryStaysOpen) {
     EXPECT_EQ(shop.messages.asked.size(), 1) << "undo asks for nothing";
 }
 
+TEST_F(LineGridTest, LinesThatAnotherStationChangedAreToldAndKept) {
+    press(*window, Qt::Key_F4);
+    shop.add("inp", {{"tradeno", "A1"}});
+    for (int line : {1, 2, 3})
+        shop.add("ipitem", {{"tradeno", "A1"}, {"line_no", line}, {"goodno", "G1"}, {"tradeqty", line}});
+    ASSERT_TRUE(window->goTo("A1"));
+    press(*window, Qt::Key_E, Qt::AltModifier);
+    Row typed = window->lines()->lines()[0];
+    typed.set("tradeqty", 10);
+    window->lines()->setLine(0, typed);
+
+    const Rows before = stored();
+    Row theirs = before[1];
+    theirs.set("tradeqty", 20);
+    shop.store.write([&] {
+        shop.store.update("ipitem", before[1], theirs);
+        shop.store.remove("ipitem", before[2]);
+        shop.store.insert("ipitem", {{"tradeno", "A1"}, {"line_no", 3}, {"goodno", "G2"}, {"tradeqty", 30}});
+    });
+    press(*window, Qt::Key_F3);
+    EXPECT_TRUE(shop.messages.last().contains("其他工作站已修改")) << shop.messages.last().toStdString();
+    shop.messages.answers = {Answer::No};
+    press(*window, Qt::Key_F3);
+    QStringList quantities;
+    for (const Row &line : stored()) quantities << line["tradeqty"].text();
+    EXPECT_EQ(quantities.join(' '), "10 20 30");
+}
+
 TEST(Lines, FreeRowsAreTickedAndCompleted) {
     TestDesk test;
     LineGrid grid(test.desk, {.columns = {{check("選擇", "chosen"), 4},
