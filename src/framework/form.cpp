@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScopedValueRollback>
 #include <QToolButton>
 
 using namespace theme;
@@ -232,9 +233,10 @@ QString Form::problemOf(const Entry &entry) const {
 
 /// Says what is wrong and returns to the field; what was typed stays.
 bool Form::refuse(Entry &entry, const QString &problem) {
-    m_speaking = true;
-    m_desk.shop.messages.msgbox(problem);
-    m_speaking = false;
+    {
+        const QScopedValueRollback speaking(m_speaking, true);
+        m_desk.shop.messages.msgbox(problem);
+    }
     if (m_desk.shop.settings.named("touchmode") == "!")
         if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->clear();
     entry.editor->setFocus();
@@ -270,9 +272,10 @@ bool Form::check() {
 
 /// The answer of another window comes into the field as if it had been typed and left.
 void Form::ask(Entry &entry, const QString &window, const Values &arguments, bool appends, bool keeps) {
-    m_speaking = true;
-    const std::optional<Value> answer = m_desk.open(window, arguments);
-    m_speaking = false;
+    const std::optional<Value> answer = [&] {
+        const QScopedValueRollback speaking(m_speaking, true);
+        return m_desk.open(window, arguments);
+    }();
     entry.editor->setFocus();
     if (!answer || !open(entry) || (answer->isBlank() && (appends || keeps))) return;
     put(entry, appends ? Value(valueOf(entry).text().trimmed() + answer->text().trimmed()) : *answer);

@@ -41,7 +41,8 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
     connect(m_commands, &CommandBar::pressed, this, &RecordWindow::press);
     connect(m_records, &RecordBrowser::pressed, this, &RecordWindow::press);
     connect(m_records, &RecordBrowser::chosen, this, [this](const Row &record) {
-        if (state() == Editing::Browsing) show(record);
+        if (state() != Editing::Browsing) return;
+        record ? show(record) : refresh(); // another station has deleted it
     });
     show(m_records->first());
     setState(Editing::Browsing);

@@ -22,6 +22,21 @@ TEST(Form, ARangeStartsWithTheWholeAndTakesOverItsBeginning) {
     EXPECT_EQ(form.value("xendno").text(), "C2");
 }
 
+TEST(Form, StillChecksItsFieldsAfterAPickerFailed) {
+    TestDesk desk;
+    desk.windows.add("broken", [](const Desk &, const Values &) -> std::optional<Value> {
+        throw std::runtime_error("no disk");
+    });
+    Form form(desk.desk, {date("日期", "datadate"), text("名稱", "goodname").opens("broken")}, "goods");
+    form.setState(Editing::Adding);
+    show(form);
+    EXPECT_THROW(form.choose("goodname"), std::runtime_error);
+    form.focusFirst();
+    type(form, "9999999");
+    press(form, Qt::Key_Tab);
+    EXPECT_EQ(desk.shop.messages.last(), "S日期有誤,請重新輸入");
+}
+
 TEST(Form, ArrowsChooseAlsoWhenNothingIsChosenYet) {
     TestDesk desk;
     Form form(desk.desk, {field::options("性別", "sex", {"男", "女"}, 1)}, "sales");

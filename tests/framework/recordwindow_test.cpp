@@ -136,6 +136,15 @@ TEST_F(RecordWindowTest, ARecordThatAnotherStationDeletesIsSavedAnewOrToldAbout)
     EXPECT_EQ(window->record()["stno"].text(), "A2");
 }
 
+TEST_F(RecordWindowTest, PagesPastRecordsThatAnotherStationHasDeleted) {
+    for (int i = 100; i < 200; ++i) shop.add("stock", {{"stno", QString::number(i)}});
+    window->refresh();
+    window->goTo("100");
+    shop.store.write([&] { shop.store.execute("DELETE FROM stock WHERE stno>'105' AND stno<'190'"); });
+    for (int i = 0; i < 5; ++i) QTest::mouseClick(window->findChild<QWidget *>("pagedown"), Qt::LeftButton);
+    EXPECT_EQ(window->record()["stno"].text(), "A2") << "the last one";
+}
+
 TEST_F(RecordWindowTest, HidesWhatTheUserHasNoRightTo) {
     shop.settings.set(Setting::rights_check, true);
     shop.session.rights = "1011111111";
