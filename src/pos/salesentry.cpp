@@ -54,7 +54,7 @@ const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
         {"客戶修改", "代號、會員卡號或電話", &SalesWindow::enterCustomer, true},
         {"修改項次", "要修改的項次", &SalesWindow::enterLineToChange},
         {"刪除項次", "要刪除的項次", &SalesWindow::enterLineToRemove},
-        {quickPrice, "單價", &SalesWindow::enterQuickPrice},
+        {quickPrice, "輸入單價，或掃描貨品", &SalesWindow::enterQuickPrice},
     };
     const auto found = std::ranges::find_if(
         meanings, [&](const Meaning &meaning) { return status == QString::fromUtf8(meaning.status); });
@@ -112,6 +112,7 @@ bool SalesWindow::takeWaitingEntry() {
     return m_said == said;
 }
 
+/// A scan arrives here before its Enter does.
 void SalesWindow::customEvent(QEvent *event) {
     const Meaning *meaning = meaningOf(m_status);
     const bool isEntry = typedField() == m_input && meaning && meaning->canBeScanned;
@@ -131,11 +132,11 @@ void SalesWindow::quickInput() {
     setStatus(m_status == quickPrice ? rest : quickPrice);
 }
 
-/// What is too long for a price is a code.
+/// What can't be a price is a code.
 bool SalesWindow::enterQuickPrice(const QString &entry) {
     if (entry.isEmpty()) return true;
     const auto price = Decimal::parse(entry);
-    if (!price || entry.size() > 7) return enterGoods(entry);
+    if (!price || *price < 0 || entry.size() > 7) return enterGoods(entry);
     return sell(specialGoods(m_desk.shop.settings, Setting::pos_quick_goods), EntryRules::quick(*price));
 }
 
