@@ -99,8 +99,9 @@ void addCustomerWindow(WindowTable &windows) {
             .keypad = KeypadSpec{.target = KeypadSpec::Focus},
             .start = "ctmname",
             .buttons = {{"copy", "覆製&Q", copyCustomer, RecordButton::Editing},
-                        {"mail", "傳郵件", sendMail, RecordButton::Browsing, on(Setting::mail_enabled)},
-                        {"message", "傳簡訊", sendMessage, RecordButton::Browsing, on(Setting::sms_enabled)}},
+                        {"mail", "傳郵件&X", sendMail, RecordButton::Browsing, on(Setting::mail_enabled)},
+                        {"message", "傳簡訊&Y", sendMessage, RecordButton::Browsing,
+                         on(Setting::sms_enabled)}},
             .fresh = [](RecordWindow &window,
                         Row &customer) { customer.set("datadate", window.shop().clock.today()); },
         });

@@ -158,7 +158,6 @@ public:
         if (element == PE_FrameFocusRect && qobject_cast<const QPushButton *>(widget)) return;
         // Fusion shows the focus only after Tab, but Enter leads from field to field too.
         if (element == PE_FrameFocusRect && qobject_cast<const QAbstractButton *>(widget)) {
-            if (qobject_cast<const QPushButton *>(widget)) return; // its border shows it
             painter->save();
             painter->setRenderHint(QPainter::Antialiasing);
             painter->setPen(QPen(theme::colour("jade"), 1.5));

@@ -1,6 +1,4 @@
-#include "framework/desk.h"
 #include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/form.h"
 #include "framework/key.h"
 #include "framework/theme.h"
@@ -83,47 +81,26 @@ bool buyBook(const Desk &desk) {
     return dialog.ask(form);
 }
 
-class BookWindow : public QDialog {
+class BookWindow : public Dialog {
 public:
-    explicit BookWindow(const Desk &desk) : QDialog(desk.parent), m_desk(desk.under(this)) {
-        setObjectName("recpall");
-        setWindowTitle("發票管理視窗");
-        auto *column = new QVBoxLayout(this);
-        column->setContentsMargins(px(16), px(14), px(16), px(16));
-        column->setSpacing(px(12));
-        column->addWidget(label(windowTitle(), "title"));
-        auto *book = panel();
-        auto *columns = new QHBoxLayout(book);
+    explicit BookWindow(const Desk &opener) : Dialog(opener, "recpall", "發票管理視窗") {
+        auto *columns = new QHBoxLayout(add(panel()));
         columns->setContentsMargins(px(16), px(12), px(16), px(12));
         columns->setSpacing(px(20));
         columns->addWidget(label("目前購買序號\n發票月份\n發票號碼\n下一張發票\n剩餘張數", "caption"));
         m_book = label({});
         columns->addWidget(m_book, 1);
-        column->addWidget(book);
-        auto *row = new QHBoxLayout;
-        row->setSpacing(px(8));
-        const auto add = [&](const char *name, const char *caption, Key::Look look,
-                             const std::function<void()> &press) {
-            auto *key = new Key(QString::fromUtf8(caption), {}, look);
-            key->setObjectName(name);
-            key->setFixedSize(px(150), px(72));
-            connect(key, &Key::clicked, this, press);
-            row->addWidget(key);
-        };
-        add("Scmdbtn1", "購買設定", Key::Second, [this] {
-            if (buyBook(m_desk)) accept();
-        });
-        add("Scmdbtn3", "更換發票", Key::Plain, [this] { open("1"); });
-        add("Scmdbtn4", "調整發票", Key::Plain, [this] { open("2"); });
-        add("Scmdbtn2", "取消", Key::Plain, [this] { reject(); });
-        column->addLayout(row);
+        const auto named = [](QPushButton *button, const char *name) { button->setObjectName(name); };
+        named(buttons->addMain("購買設定", "Buy a book", [this] { buy(); }), "Scmdbtn1");
+        named(buttons->add("更換發票", "Switch", [this] { open("1"); }), "Scmdbtn3");
+        named(buttons->add("調整發票", "Adjust", [this] { open("2"); }), "Scmdbtn4");
+        named(buttons->add("取消", "Cancel", [this] { reject(); }), "Scmdbtn2");
         showBook();
-        finishWindow(desk, *this);
     }
 
 private:
     void showBook() {
-        const InvoiceBooks books(m_desk.shop);
+        const InvoiceBooks books(desk.shop);
         const Row book = books.current();
         if (!book) return m_book->setText("尚未設定,請按購買設定\n\n\n\n");
         const auto text = [&](const char *field) { return book[field].text(); };
@@ -135,12 +112,15 @@ private:
                             .join('\n'));
     }
 
+    void buy() {
+        if (buyBook(desk)) accept();
+    }
+
     void open(const char *mode) {
-        m_desk.open("recpseqset", {mode});
+        desk.open("recpseqset", {mode});
         showBook();
     }
 
-    const Desk m_desk;
     QLabel *m_book;
 };
 }
@@ -149,7 +129,7 @@ private:
 void addInvoiceWindows(WindowTable &windows) {
     for (const char *name : {"recpall", "recpall2"})
         windows.add(name, [](const Desk &desk, const Values &) -> std::optional<Value> {
-            BookWindow(desk).exec();
+            BookWindow(desk).ask();
             return std::nullopt;
         });
     addBookSwitch(windows);

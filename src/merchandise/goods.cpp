@@ -138,8 +138,8 @@ void addGoodsWindow(WindowTable &windows) {
             .keypad = KeypadSpec{.target = KeypadSpec::Focus, .words = {"中班", "晚班", "夜班"}},
             .start = "kindno",
             .buttons = {{"copy", "複製&Q", copyGoods, RecordButton::Editing, {}, "按此鈕可拷貝已存在資料"},
-                        {"promotion", "促銷設定", editPromotion},
-                        {"stock", "分倉庫存",
+                        {"promotion", "促銷設定&X", editPromotion},
+                        {"stock", "分倉庫存&Y",
                          [](RecordWindow &window) {
                              window.desk().open("looksqty", {window.form().value("goodno")});
                          },

@@ -111,7 +111,7 @@ void addAccountMaster(WindowTable &windows, const KeypadSpec &keys) {
             .keyMissing = "S員工帳號未輸入",
             .keypad = keys,
             .start = "logid",
-            .buttons = {{"limits", "權限精靈", limitFunctions, RecordButton::Always,
+            .buttons = {{"limits", "權限精靈&X", limitFunctions, RecordButton::Always,
                          [](const Shop &shop) { return shop.settings.on(Setting::rights_enabled); }}},
             .opened =
                 [](RecordWindow &window) {

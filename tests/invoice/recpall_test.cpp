@@ -32,7 +32,7 @@ TEST_F(BookWindowTest, TheCounterBuysABookAndGoesOn) {
             type(entry, "4567\r");
         });
         picture(window, "recpall-none");
-        click(window, "Scmdbtn1");
+        press(window, Qt::Key_Return);
     });
     desk.open("recpall", {"二聯"});
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB01234567");
