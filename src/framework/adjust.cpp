@@ -2,7 +2,6 @@
 #include "base/text.h"
 #include "framework/adjust_list.h"
 #include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/form.h"
 #include "framework/layout_file.h"
 #include "framework/optiongroup.h"
@@ -40,16 +39,14 @@ QWidget *servedBy(const QWidget *window, const QString &script) {
 }
 
 /// The choice of what to adjust. It stays open after each, for the next.
-class AdjustWindow : public QDialog {
+class AdjustWindow : public Dialog {
 public:
-    AdjustWindow(const Desk &desk, const Adjustment &about, const Values &report)
-        : QDialog(desk.parent)
-        , m_desk(desk.under(this))
+    AdjustWindow(const Desk &opener, const Adjustment &about, const Values &report)
+        : Dialog(opener, {}, about.title)
         , m_about(about)
         , m_export("ex_" + (report.empty() ? about.window : report[0].text()))
         , m_layout(report.size() > 1 ? report[1].text() : QString())
         , m_start(report.size() > 2 ? report[2].text() : QString()) {
-        setWindowTitle(about.title);
         std::vector<std::pair<QString, QString>> items{{"screen", "欄位名稱調整(Screen)"}};
         if (!m_layout.isEmpty() || !about.layouts.isEmpty())
             items.insert(items.begin(), {"report", about.report});
@@ -57,32 +54,23 @@ public:
         m_items = new OptionGroup(items, Qt::Vertical);
         m_items->setValue(items.front().first);
 
-        auto *column = new QVBoxLayout(this);
-        column->setContentsMargins(px(12), px(12), px(12), px(12));
-        column->setSpacing(px(10));
-        column->addWidget(label(about.title, "title"));
-        auto *frame = panel();
-        auto *rows = new QVBoxLayout(frame);
+        auto *rows = new QVBoxLayout(add(panel()));
         rows->setContentsMargins(px(14), px(10), px(14), px(12));
         rows->addWidget(label("調  整  項  目", "section"));
         rows->addWidget(m_items);
-        column->addWidget(frame);
-        if (!about.choice.empty()) column->addWidget(makeChoice());
-        auto *buttons = new ButtonRow;
+        if (!about.choice.empty()) add(makeChoice());
         buttons->stretch();
         buttons->add("關閉", "Close", [this] { accept(); });
         buttons->addMain("確定", "OK", [this] { adjust(); });
-        column->addWidget(buttons);
         setMinimumWidth(px(440));
-        finishWindow(m_desk, *this);
         m_items->setFocus();
     }
 
 private:
     QWidget *makeChoice() {
-        m_choice = new Form(m_desk, m_about.choice);
+        m_choice = new Form(desk, m_about.choice);
         m_choice->setState(Editing::Changing);
-        const Settings &settings = m_desk.shop.settings;
+        const Settings &settings = desk.shop.settings;
         for (const Setting small : {Setting::prt_receipt1_small, Setting::prt_receipt2_small,
                                     Setting::prt_receipt3_small, Setting::prt_receipt4_small})
             if (settings.on(small)) m_choice->setValue("small", true);
@@ -102,14 +90,13 @@ private:
     void adjust() {
         const QString item = m_items->value();
         if (item == "report")
-            editLayout(m_desk, layout(), m_start);
+            editLayout(desk, layout(), m_start);
         else if (item == "screen")
-            editScript(m_desk, "Scr_" + m_about.window, "欄位名稱調整檔");
+            editScript(desk, "Scr_" + m_about.window, "欄位名稱調整檔");
         else
-            editScript(m_desk, m_export, "匯出檔");
+            editScript(desk, m_export, "匯出檔");
     }
 
-    Desk m_desk;
     const Adjustment m_about;
     const QString m_export, m_layout, m_start;
     OptionGroup *m_items;
@@ -191,7 +178,7 @@ void addAdjustmentWindows(WindowTable &windows) {
         if (about.title.isEmpty())
             editScript(desk, "Scr_" + window, "欄位名稱及程式調整檔");
         else
-            AdjustWindow(desk, about, report).exec();
+            AdjustWindow(desk, about, report).ask();
         return std::nullopt;
     });
 }

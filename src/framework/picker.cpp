@@ -1,7 +1,5 @@
 #include "framework/picker.h"
 #include "base/big5.h"
-#include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/text.h"
 #include "framework/theme.h"
 #include <QComboBox>
@@ -13,11 +11,9 @@
 
 using namespace theme;
 
-Picker::Picker(const Desk &desk, const PickerSpec &spec, const Value &start)
-    : QDialog(desk.parent)
+Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
+    : Dialog(opener, spec.name, spec.title)
     , m_spec(spec) {
-    setObjectName(spec.name);
-    setWindowTitle(spec.title);
     m_list = new RowList(desk.shop, spec.columns, this);
     m_view = makeListView(m_list);
     m_view->setObjectName("Grid1");
@@ -29,15 +25,9 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec, const Value &start)
     });
     connect(m_view, &QTableView::doubleClicked, this, &Picker::accept);
 
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(px(12), px(12), px(12), px(12));
-    column->setSpacing(px(10));
-    column->addWidget(label(spec.title, "title"));
-    if (!spec.startCaption.isEmpty())
-        column->addWidget(label(spec.startCaption + "  " + start.text(), "caption"));
-    if (!spec.sorts.empty()) column->addWidget(makeSearch());
-    column->addWidget(m_view, 1);
-    auto *buttons = new ButtonRow;
+    if (!spec.startCaption.isEmpty()) add(label(spec.startCaption + "  " + start.text(), "caption"));
+    if (!spec.sorts.empty()) add(makeSearch());
+    add(m_view, 1);
     buttons->add("上頁", "Page up", [this] { scrollPages(m_view, -1); });
     buttons->add("下頁", "Page down", [this] { scrollPages(m_view, 1); });
     buttons->add("最前", "First", [this] { m_view->selectRow(0); });
@@ -48,12 +38,10 @@ Picker::Picker(const Desk &desk, const PickerSpec &spec, const Value &start)
     buttons->stretch();
     if (spec.canCancel) buttons->add("取消", "Cancel", [this] { reject(); });
     buttons->addMain("確定", "OK", [this] { accept(); });
-    column->addWidget(buttons);
 
     int width = px(60);
     for (const ListColumn &each : spec.columns) width += columnWidth(m_view, each.characters);
     resize(std::clamp(width, px(520), px(980)), 0);
-    finishWindow(desk, *this);
 }
 
 QWidget *Picker::makeSearch() {
@@ -107,7 +95,7 @@ std::optional<Row> Picker::choose() {
     if (m_order) sort();
     m_view->selectRow(0);
     m_view->setFocus();
-    if (exec() != Accepted) return std::nullopt;
+    if (!ask()) return std::nullopt;
     const Row row = m_list->row(m_view->currentIndex().row());
     return row ? std::optional(row) : std::nullopt;
 }

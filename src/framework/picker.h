@@ -1,7 +1,6 @@
 #pragma once
-#include "framework/desk.h"
+#include "framework/dialog.h"
 #include "framework/rowlist.h"
-#include <QDialog>
 
 class QComboBox;
 class QLineEdit;
@@ -28,9 +27,9 @@ struct PickerSpec {
     std::vector<std::string> sorts = {};
 };
 
-class Picker : public QDialog {
+class Picker : public Dialog {
 public:
-    Picker(const Desk &desk, const PickerSpec &spec, const Value &start = {});
+    Picker(const Desk &opener, const PickerSpec &spec, const Value &start = {});
     RowList &list() { return *m_list; }
     /// Waits for the choice.
     std::optional<Row> choose();

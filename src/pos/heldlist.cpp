@@ -1,6 +1,5 @@
 #include "core/format.h"
 #include "framework/dialog.h"
-#include "framework/finishwindow.h"
 #include "framework/rowlist.h"
 #include "framework/theme.h"
 #include "pos/saleswindow.h"
@@ -26,11 +25,9 @@ QString amount(const Shop &shop, const Row &line) {
 }
 
 /// The sales that wait, and the lines of the one that is marked.
-class HeldList : public QDialog {
+class HeldList : public Dialog {
 public:
-    explicit HeldList(const Desk &desk) : QDialog(desk.parent) {
-        setObjectName("lookoutpstatus");
-        setWindowTitle("保留資料瀏覽視窗");
+    explicit HeldList(const Desk &opener) : Dialog(opener, "lookoutpstatus", "保留資料瀏覽視窗") {
         Store &store = desk.shop.store;
         m_sales = new RowList(desk.shop,
                               {{"單號", "tradeno", 12},
@@ -49,21 +46,12 @@ public:
                                    {"單價", "saleprice", 10, ListColumn::Price},
                                    {"小計", "", 10, ListColumn::Amount, amount}},
                                   this);
-        m_view = makeListView(m_sales);
+        m_view = add(makeListView(m_sales), 1);
         m_view->setObjectName("Grid1");
-        QTableView *lineView = makeListView(lines);
-        lineView->setFocusPolicy(Qt::NoFocus);
-        auto *column = new QVBoxLayout(this);
-        column->setContentsMargins(px(12), px(12), px(12), px(12));
-        column->setSpacing(px(10));
-        column->addWidget(label(windowTitle(), "title"));
-        column->addWidget(m_view, 1);
-        column->addWidget(lineView, 1);
-        auto *buttons = new ButtonRow;
+        add(makeListView(lines), 1)->setFocusPolicy(Qt::NoFocus);
         buttons->stretch();
         buttons->add("取消", "Cancel", [this] { reject(); });
         buttons->addMain("取回", "Recall", [this] { accept(); });
-        column->addWidget(buttons);
         connect(m_view, &QTableView::doubleClicked, this, &QDialog::accept);
 
         m_sales->setRows(heldSales(store));
@@ -74,7 +62,6 @@ public:
         m_view->selectRow(0);
         m_view->setFocus();
         resize(px(820), px(660));
-        finishWindow(desk, *this);
     }
     Value chosen() const { return m_sales->row(m_view->currentIndex().row())["tradeno"]; }
 
@@ -87,6 +74,6 @@ private:
 void addHeldList(WindowTable &windows) {
     windows.add("lookoutpstatus", [](const Desk &desk, const Values &) -> std::optional<Value> {
         HeldList list(desk);
-        return list.exec() == QDialog::Accepted ? std::optional(list.chosen()) : std::nullopt;
+        return list.ask() ? std::optional(list.chosen()) : std::nullopt;
     });
 }
