@@ -3,18 +3,30 @@
 #include "framework/screenkeyboard.h"
 #include "framework/theme.h"
 
+namespace {
+/// It knows no cancelling: what was typed is taken however it is left.
+class FieldPopup : public Dialog {
+public:
+    FieldPopup(const Desk &opener, const FieldPopupSpec &spec)
+        : Dialog(opener, spec.name, spec.title)
+        , form(add(new Form(desk, spec.fields, spec.table), 1)) {}
+    void reject() override {
+        if (form->check()) accept();
+    }
+    Form *const form;
+};
+}
+
 Row showFields(const Desk &desk, const FieldPopupSpec &spec, Row record, Editing state) {
-    Dialog dialog(desk, spec.name, spec.title);
-    auto *form = dialog.add(new Form(dialog.desk, spec.fields, spec.table), 1);
-    form->show(record);
-    form->setState(state);
+    FieldPopup popup(desk, spec);
+    popup.form->show(record);
+    popup.form->setState(state);
     if (state != Editing::Browsing)
-        dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
-    dialog.buttons->stretch();
-    dialog.buttons->addMain(spec.leave, "OK", [&] {
-        if (form->check()) dialog.accept();
-    });
-    dialog.setMinimumWidth(theme::px(640));
-    if (dialog.ask(form) && state != Editing::Browsing) form->takeInto(record);
+        popup.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
+    popup.buttons->stretch();
+    popup.buttons->addMain(spec.leave, "OK", [&] { popup.reject(); });
+    popup.setMinimumWidth(theme::px(640));
+    popup.ask(popup.form);
+    if (state != Editing::Browsing) popup.form->takeInto(record);
     return record;
 }

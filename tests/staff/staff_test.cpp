@@ -4,7 +4,6 @@
 #include "staff/windows.h"
 #include "support/windows.h"
 #include <QLineEdit>
-#include <QPushButton>
 #include <QTableView>
 
 namespace {
@@ -92,10 +91,9 @@ TEST_F(StaffTest, FunctionsAreBarredWithTheAccountOrNotAtAll) {
             inDialog([](QWidget &popup) {
                 QTest::mouseClick(popup.findChild<QWidget *>("funchk23"), Qt::LeftButton, {}, {10, 10});
                 picture(popup, "funlistchk");
-                for (auto *button : popup.findChildren<QPushButton *>())
-                    if (button->isDefault()) button->click();
+                press(popup, Qt::Key_Escape); // there is nothing to cancel
             });
-            QTest::mouseClick(window.findChild<QWidget *>("limits"), Qt::LeftButton);
+            press(window, Qt::Key_X, Qt::AltModifier);
             picture(window, "usermark-rights");
             press(window, end);
         });
