@@ -71,11 +71,6 @@ QString big5::padded(QStringView text, int bytes) {
     return cut + QString(bytes - width(cut), u' ');
 }
 
-QString big5::paddedLeft(QStringView text, int bytes) {
-    const QString cut = fit(text, bytes);
-    return QString(bytes - width(cut), u' ') + cut;
-}
-
 QByteArray big5::encode(QStringView text) {
     QByteArray bytes;
     bytes.reserve(text.size() * 2);

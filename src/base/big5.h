@@ -7,9 +7,8 @@ namespace big5 {
 int width(QStringView text);
 /// The beginning of the text that fits into `bytes`, cut between characters, without trailing blanks.
 QString fit(QStringView text, int bytes);
-/// Exactly `bytes` wide, padded with blanks on the right (or left).
+/// Exactly `bytes` wide, padded with blanks on the right.
 QString padded(QStringView text, int bytes);
-QString paddedLeft(QStringView text, int bytes);
 
 /// What Big5 lacks becomes '?'.
 QByteArray encode(QStringView text);

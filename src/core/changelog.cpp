@@ -58,7 +58,7 @@ void ChangeLog::insert(const QString &caption, const QString &document, const QS
               {"sysname", caption},
               {"tradeno", document},
               {"starttime", now.toString("HH:mm:ss")},
-              {"cmdname", inWords(control, m_settings.is(Setting::ui_english, '!'))},
+              {"cmdname", inWords(control, m_settings.on(Setting::ui_english))},
               {"hostid", station},
               {"osuser", osUser},
               {"dbuser", m_session.user},

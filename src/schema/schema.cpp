@@ -2,6 +2,8 @@
 #include <algorithm>
 #include <cctype>
 #include <iterator>
+#include <stdexcept>
+#include <string>
 
 namespace schema {
 namespace {
@@ -56,6 +58,11 @@ std::span<const Table> tables() { return all(); }
 const Table *table(std::string_view name) {
     static const auto map = byName(tables());
     return found(map, name);
+}
+
+const Table &tableNamed(std::string_view name) {
+    if (const Table *found = table(name)) return *found;
+    throw std::invalid_argument("no table " + std::string(name));
 }
 
 const View *view(std::string_view name) {

@@ -57,5 +57,6 @@ struct View {
 std::span<const Table> tables();
 std::span<const View> views();
 const Table *table(std::string_view name); ///< nullptr when there is none; case doesn't matter
+const Table &tableNamed(std::string_view name); ///< throws std::invalid_argument when there is none
 const View *view(std::string_view name);
 }

@@ -61,18 +61,12 @@ void append(const Row &source, qint64 number, Store &store, const schema::Table 
         refuse("編號重複 (" + row.at(0).text() + ')');
     }
 }
-
-const schema::Table &tableNamed(std::string_view name) {
-    const schema::Table *table = schema::table(name);
-    if (!table) throw std::invalid_argument("no table " + std::string(name));
-    return *table;
-}
 }
 
 qint64 appendByName(TableFile &source, Store &store, std::string_view table) {
     qint64 count = 0;
     source.readEach([&](const Row &row) {
-        append(row, ++count, store, tableNamed(table));
+        append(row, ++count, store, schema::tableNamed(table));
         return true;
     });
     return count;
@@ -80,6 +74,6 @@ qint64 appendByName(TableFile &source, Store &store, std::string_view table) {
 
 qint64 appendByName(const Rows &source, Store &store, std::string_view table) {
     qint64 count = 0;
-    for (const Row &row : source) append(row, ++count, store, tableNamed(table));
+    for (const Row &row : source) append(row, ++count, store, schema::tableNamed(table));
     return count;
 }

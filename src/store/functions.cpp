@@ -13,9 +13,12 @@ Decimal argument(sqlite3_value *value) { return Decimal::fromUnits(sqlite3_value
 
 void multiply(sqlite3_context *context, int, sqlite3_value **values) {
     try {
-        const Decimal product = Decimal::ratio(argument(values[0]), argument(values[1]), 1, sqlite3_value_int(values[2]));
+        const Decimal product =
+            Decimal::ratio(argument(values[0]), argument(values[1]), 1, sqlite3_value_int(values[2]));
         sqlite3_result_int64(context, product.inUnits());
-    } catch (const std::exception &error) { sqlite3_result_error(context, error.what(), -1); }
+    } catch (const std::exception &error) {
+        sqlite3_result_error(context, error.what(), -1);
+    }
 }
 
 void round(sqlite3_context *context, int, sqlite3_value **values) {

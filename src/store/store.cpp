@@ -47,7 +47,6 @@ StoreError::StoreError(int code, const QString &text)
     : std::runtime_error(explained(code, text).toStdString())
     , code(code) {}
 bool StoreError::duplicate() const { return code == SQLITE_CONSTRAINT_UNIQUE; }
-bool StoreError::diskFull() const { return (code & 0xFF) == SQLITE_FULL; }
 
 struct Store::Statement {
     sqlite3_stmt *handle = nullptr;
@@ -149,12 +148,6 @@ QString listOf(const std::vector<schema::Field> &fields, const char *format) {
     QStringList names;
     for (const schema::Field &field : fields) names << QString::fromLatin1(format).arg(field.name);
     return names.join(u',');
-}
-
-const schema::Table &tableNamed(std::string_view name) {
-    const schema::Table *table = schema::table(name);
-    if (!table) throw std::invalid_argument("no table " + std::string(name));
-    return *table;
 }
 
 QString sqlType(const schema::Field &field) {
@@ -328,7 +321,7 @@ Row Store::blank(std::string_view name) const {
     auto found = m_blank.find(name);
     if (found == m_blank.end()) {
         std::vector<std::string> names;
-        for (const schema::Field &field : tableNamed(name).fields) names.emplace_back(field.name);
+        for (const schema::Field &field : schema::tableNamed(name).fields) names.emplace_back(field.name);
         found = m_blank.emplace(std::string(name), std::make_shared<Columns>(std::move(names))).first;
     }
     return Row(found->second);
@@ -372,7 +365,9 @@ Value Store::fitted(const schema::Field &field, const Value &value) {
     return number;
 }
 
-qint64 Store::insert(std::string_view table, const Row &row) { return insert(tableNamed(table), row); }
+qint64 Store::insert(std::string_view table, const Row &row) {
+    return insert(schema::tableNamed(table), row);
+}
 
 qint64 Store::insert(const schema::Table &table, const Row &row) {
     if (!writing()) throw std::logic_error(std::string("change outside of write(): ") + table.name);
@@ -393,7 +388,7 @@ qint64 Store::insert(const schema::Table &table, const Row &row) {
 }
 
 void Store::update(std::string_view name, const Row &before, const Row &after) {
-    const schema::Table &table = tableNamed(name);
+    const schema::Table &table = schema::tableNamed(name);
     QStringList sets, tests{"id=?"};
     Values newValues, oldValues{before["id"]};
     for (const schema::Field &field : table.fields) {
@@ -414,6 +409,6 @@ void Store::update(std::string_view name, const Row &before, const Row &after) {
 }
 
 void Store::remove(std::string_view name, const Row &row) {
-    if (execute(QString("DELETE FROM %1 WHERE id=?").arg(tableNamed(name).name), {row["id"]}) == 0)
+    if (execute(QString("DELETE FROM %1 WHERE id=?").arg(schema::tableNamed(name).name), {row["id"]}) == 0)
         throw StaleRecord();
 }

@@ -15,7 +15,6 @@ public:
     StoreError(int code, const QString &text);
     int code; ///< SQLite's extended result code
     bool duplicate() const;
-    bool diskFull() const;
 };
 
 /// Another station changed or deleted the record after it was read.
@@ -71,7 +70,7 @@ public:
     /// The value as this field keeps it: cut to the width, rounded to the decimals.
     static Value fitted(const schema::Field &field, const Value &value);
 
-    /// Creates missing tables, fields, indexes and views.
+    /// Creates missing tables, fields and indexes.
     void build();
     sqlite3 *handle() const { return m_db; }
 

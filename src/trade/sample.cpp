@@ -33,7 +33,7 @@ void fill(Store &store, const char *table, QDate today) {
         if (row.has("datadate")) row.set("datadate", today);
         for (qsizetype i = 0; i < names.size(); ++i) {
             const std::string name = names[i].toStdString();
-            const schema::Field *field = schema::table(table)->field(name);
+            const schema::Field *field = schema::tableNamed(table).field(name);
             const bool date = field && field->type == schema::Type::Date;
             row.set(name, date ? Value(dayOf(texts[i], today)) : Value(texts[i]));
         }

@@ -5,7 +5,7 @@ TEST(Big5, CutsBetweenCharacters) {
     EXPECT_EQ(big5::fit(u"鳳梨酥禮盒", 5), "鳳梨");
     EXPECT_EQ(big5::fit(u"A鳳梨  ", 10), "A鳳梨");
     EXPECT_EQ(big5::padded(u"茶A", 5), "茶A  ");
-    EXPECT_EQ(big5::paddedLeft(u"茶葉", 3), " 茶");
+    EXPECT_EQ(big5::padded(u"茶葉", 3), "茶 ");
 }
 
 TEST(Big5, KeepsBytesBothWays) {

@@ -71,7 +71,7 @@ TEST(BadDaysTest, AFullDiskTakesNothingWithIt) {
             ++sold;
         } catch (const StoreError &error) {
             full = true;
-            EXPECT_TRUE(error.diskFull()) << error.code << error.what();
+            EXPECT_TRUE(QString(error.what()).startsWith("磁碟空間已滿")) << error.code << error.what();
         }
     }
     setrlimit(RLIMIT_FSIZE, &usual);
