@@ -118,7 +118,7 @@ QString getcomma(Decimal number, int width, int decimals) {
     const int kept = std::clamp(width - wholeDigits - 1, 0, decimals);
     const bool tooLong = kept == 0 && decimals > 0;
     const int room = width + (width - decimals - 2) / 3;
-    return (tooLong ? number.text(0) : number.grouped(kept)).rightJustified(room).right(room);
+    return (tooLong ? number.text(0) : number.grouped(kept)).rightJustified(room);
 }
 
 QString ntop(Decimal number, const QString &code, int decimals) {

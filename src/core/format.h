@@ -22,7 +22,8 @@ QString amountText(const Settings &settings, Decimal amount);
 
 /// A whole amount in capital numerals, as papers show it: 壹仟伍佰圓整.
 QString capprice(Decimal amount);
-/// A whole number of characters wide, however large the number: 7,654,321.89 on the right of 17 for width 14.
+/// On the right of `width` and room for its commas: 7,654,321.89 in 17 characters for width 14. A number that
+/// doesn't fit loses decimals, never digits before the point or its sign.
 QString getcomma(Decimal number, int width, int decimals);
 /// A number in the shop's own letters, so that a label can tell its cost to those who know. The code gives a
 /// letter for each digit from 0 to 9, then for the point, plus and minus.

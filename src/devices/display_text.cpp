@@ -49,7 +49,7 @@ DisplayFormat DisplayFormat::from(const Settings &settings) {
     format.quantityDecimals = settings.number(Setting::sys_qty_decimals);
     format.priceDecimals = settings.number(Setting::sys_price_decimals);
     format.amountDecimals = settings.number(Setting::sys_amount_decimals);
-    format.welcome = settings.raw(Setting::disp_welcome_text).trimmed();
+    format.welcome = settings.text(Setting::disp_welcome_text);
     format.ledShowsPrice = settings.is(Setting::disp_disp8_content, '0');
     return format;
 }

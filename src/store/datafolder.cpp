@@ -8,7 +8,8 @@ namespace {
 QStringList filesIn(const QString &folder) {
     QStringList names = QDir(folder).entryList(QDir::Files | QDir::Hidden);
     names.removeIf([](const QString &name) {
-        return name.endsWith(".lock") || name.endsWith("-journal") || name.contains(".db-mj");
+        return name.endsWith(".lock") || name.endsWith("-journal") || name.contains(".db-mj") ||
+               name == "Thumbs.db"; // no database: Windows keeps small pictures in it
     });
     return names;
 }

@@ -30,6 +30,7 @@ struct DisplayTest : testing::Test {
 }
 
 TEST_F(DisplayTest, wideDisplayShowsThreeRowsOfThirtyBytes) {
+    EXPECT_EQ(DisplayFormat::from(shop.settings).welcome, "") << "never filled in";
     use('0');
     EXPECT_EQ(shown([](auto &d) { d.idle(); }), "\x0C歡迎光臨" + blanks(90));
     EXPECT_EQ(

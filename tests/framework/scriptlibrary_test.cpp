@@ -19,6 +19,7 @@ TEST(ScriptLibrary, WritesNumbersDatesAndFieldsAsPapersDo) {
         {"getcomma(-2345.5, 10, 0)", "      -2,346"},
         {"getcomma(-0.4, 10, 0)", "           0"},
         {"getcomma(123456.7, 6, 1)", " 123457"},
+        {"getcomma(-1234567.89, 10, 2)", "-1,234,567.89"}, // without its sign it would be another amount
         {"capprice(1500)", "壹仟伍佰圓整"},
         {"ntop(105, 'ABCDEFGHIJ', 0)", "BAF"},
         {"ntop(-1.5, 'ABCDEFGHIJ-+*', 2)", "*B-FA"},

@@ -43,6 +43,7 @@ TEST_F(DataFolderTest, CopiesWhileAStationWrites) {
     Store store(data + "/zaradido.db");
     write(data + "/notes.txt", "x");
     write(data + "/stations.lock", "");
+    write(data + "/Thumbs.db", "small pictures");
     Row row = store.blank("stock");
     row.set("stno", "A");
     store.write([&] { store.insert("stock", row); });
