@@ -119,7 +119,7 @@ Value Form::value(std::string_view column) const {
 
 Row Form::values() const {
     std::vector<std::string> names;
-    Values values;
+    QList<Value> values;
     for (const FormField &field : m_fields) {
         if (field.column.empty()) continue;
         names.push_back(field.column);

@@ -25,7 +25,7 @@ namespace {
 /// Both rows as one; where both have a name, the first one counts.
 Row joined(const Row &first, const Row &second) {
     std::vector<std::string> names;
-    Values values;
+    QList<Value> values;
     for (const Row *row : {&first, &second}) {
         for (int i = 0; i < row->size(); ++i) {
             if (std::ranges::count(names, row->name(i))) continue;

@@ -1,6 +1,7 @@
 #pragma once
 #include "base/decimal.h"
 #include <QDate>
+#include <QList>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -55,12 +56,13 @@ private:
     std::unordered_map<std::string_view, int> m_places;
 };
 
-/// A record in memory: row["goodno"].text(), row.set("quantity", 3).
+/// A record in memory: row["goodno"].text(), row.set("quantity", 3). Copies share their values until one of them
+/// is changed.
 class Row {
 public:
     Row() = default;
     explicit Row(std::shared_ptr<const Columns> columns);
-    Row(std::shared_ptr<const Columns> columns, std::vector<Value> values)
+    Row(std::shared_ptr<const Columns> columns, QList<Value> values)
         : m_columns(std::move(columns)), m_values(std::move(values)) {}
     /// A free row of name and value pairs, for reports and exchange.
     Row(std::initializer_list<std::pair<const char *, Value>> pairs);
@@ -83,7 +85,7 @@ public:
 private:
     int place(std::string_view name) const;
     std::shared_ptr<const Columns> m_columns;
-    std::vector<Value> m_values;
+    QList<Value> m_values;
 };
 
 using Rows = std::vector<Row>;

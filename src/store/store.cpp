@@ -102,7 +102,7 @@ struct Store::Statement {
     }
 
     Row row() const {
-        std::vector<Value> values;
+        QList<Value> values;
         values.reserve(kinds.size());
         for (int i = 0; i < int(kinds.size()); ++i) values.push_back(value(i));
         return Row(columns, std::move(values));

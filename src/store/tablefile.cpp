@@ -226,7 +226,7 @@ void TableFile::readEach(const std::function<bool(const Row &)> &each) {
         for (qint64 i = 0; i < count; ++i) {
             const char *record = records.constData() + i * m_length;
             if (*record == '*') continue;
-            std::vector<Value> values;
+            QList<Value> values;
             values.reserve(m_places.size());
             for (const Place &place : m_places) values.push_back(value(place, record));
             if (!each(Row(m_columns, std::move(values)))) return;
