@@ -17,9 +17,12 @@ void setCustomer(Shop &shop, Sale &sale, const Row &customer) {
     const QDate expiry = customer["expdate"].date();
     if (settings.on(Setting::ctm_check_expiry) && expiry.isValid() && expiry < shop.clock.today())
         throw Refusal("S 此會員已過有效日，請確認!");
+    // A typed business number stays, one from the record of the customer before doesn't.
+    const Row before = shop.store.find("ctm", "ctmno", sale["ctmno"]);
+    if (!customer["ctmidno"].isBlank() || (before && before["ctmidno"] == sale["idno"]))
+        sale.set("idno", customer["ctmidno"]);
     sale.set("ctmno", customer["ctmno"]);
     sale.set("addresss", customer["addressc"]);
-    if (!customer["ctmidno"].isBlank()) sale.set("idno", customer["ctmidno"]);
     takeRates(settings, sale, customer);
 }
 
@@ -31,7 +34,7 @@ void takeRates(const Settings &settings, Sale &sale, const Row &customer) {
 
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber) {
     const QString number = businessNumber.trimmed();
-    if (settings.on(Setting::ctm_check_taxid) && !isBusinessNumber(number))
+    if (!number.isEmpty() && settings.on(Setting::ctm_check_taxid) && !isBusinessNumber(number))
         throw Refusal("w此統編輸入錯誤請重新輸入");
     sale.set("idno", number);
 }

@@ -198,3 +198,20 @@ TEST_F(OpenSaleTest, TakesACustomerByCodeCardOrTelephone) {
     EXPECT_EQ((*sale)["idno"].text(), "04595257");
     EXPECT_EQ((*sale)["addresss"].text(), "台北");
 }
+
+TEST_F(OpenSaleTest, TheInvoiceIsNeverAnotherCustomers) {
+    shop.settings.set(Setting::ctm_check_taxid, "1");
+    shop.add("ctm", {{"ctmno", "FIRM"}, {"ctmidno", "04595257"}});
+    shop.add("ctm", {{"ctmno", "MEMBER"}});
+    open();
+    const auto buyer = [&](const char *customer) {
+        setCustomer(shop, *sale, findCustomer(shop.store, customer));
+        return (*sale)["idno"].text();
+    };
+    EXPECT_EQ(buyer("FIRM"), "04595257");
+    EXPECT_EQ(buyer("MEMBER"), "") << "the number was that of the first customer";
+    setBuyer(shop.settings, *sale, "12345675");
+    EXPECT_EQ(buyer("MEMBER"), "12345675") << "typed numbers stay";
+    EXPECT_EQ(refusal([&] { setBuyer(shop.settings, *sale, ""); }), "");
+    EXPECT_EQ((*sale)["idno"].text(), "");
+}
