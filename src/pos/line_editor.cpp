@@ -105,12 +105,14 @@ void LineEditor::focusFirst() {
     m_quantity->selectAll();
 }
 
-void LineEditor::showAmount() {
+void LineEditor::showAmount() try {
     const auto value = [](const QLineEdit *field, Decimal old) {
         return Decimal::parse(field->text()).value_or(old);
     };
     const Decimal amount = value(m_quantity, m_line.quantity()) * value(m_price, m_line.price());
     m_amount->setText("總價 " + amountText(m_desk.shop.settings, amount));
+} catch (const std::overflow_error &) { // told when it is entered
+    m_amount->clear();
 }
 
 void LineEditor::keyPressEvent(QKeyEvent *event) {

@@ -123,6 +123,12 @@ TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
         {"line 1 leaves", [&] { press(*window, Qt::Key_F7), type(*window, "1\r"); }, 0},
         {"3 units of line 1", [&] { press(*window, Qt::Key_F8), type(*window, "1\r3\r\r\r"); }, 105},
         {"another price", [&] { press(*window, Qt::Key_F8), type(*window, "1\r\r30\r\r"); }, 60},
+        {"a quantity that is refused",
+         [&] {
+             press(*window, Qt::Key_F8), type(*window, "1\r9999999999999\r\r\r");
+             press(*window, Qt::Key_Escape);
+         },
+         70},
         {"no such line", [&] { press(*window, Qt::Key_F8), type(*window, "7\r"); }, 70},
         {"a code that waits is sold",
          [&] {
