@@ -1,8 +1,8 @@
 #include "framework/calendar.h"
+#include "base/text.h"
 #include "core/format.h"
 #include "framework/desk.h"
 #include "framework/dialog.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QKeyEvent>
 #include <QLabel>

@@ -1,6 +1,6 @@
 #include "framework/commandbar.h"
+#include "base/text.h"
 #include "framework/hotkey.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QHBoxLayout>
 #include <QToolButton>

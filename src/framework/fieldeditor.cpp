@@ -1,9 +1,9 @@
 #include "framework/fieldeditor.h"
 #include "base/big5.h"
+#include "base/text.h"
 #include "core/format.h"
 #include "framework/optiongroup.h"
 #include "framework/picturebox.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QCheckBox>
 #include <QComboBox>

@@ -1,7 +1,7 @@
 #include "framework/form.h"
+#include "base/text.h"
 #include "framework/optiongroup.h"
 #include "framework/picturebox.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QCheckBox>
 #include <QComboBox>

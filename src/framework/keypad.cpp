@@ -1,8 +1,8 @@
 #include "framework/keypad.h"
+#include "base/text.h"
 #include "framework/form.h"
 #include "framework/key.h"
 #include "framework/screenkeyboard.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QApplication>
 #include <QGridLayout>

@@ -1,5 +1,5 @@
 #include "framework/linecells.h"
-#include "framework/text.h"
+#include "base/text.h"
 #include "framework/theme.h"
 #include <QKeyEvent>
 #include <QLineEdit>

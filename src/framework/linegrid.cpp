@@ -1,7 +1,7 @@
 #include "framework/linegrid.h"
+#include "base/text.h"
 #include "framework/linecells.h"
 #include "framework/rowlist.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QHeaderView>
 #include <QKeyEvent>

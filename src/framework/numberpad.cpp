@@ -1,6 +1,6 @@
 #include "framework/numberpad.h"
+#include "base/text.h"
 #include "framework/key.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QApplication>
 #include <QGridLayout>

@@ -1,8 +1,8 @@
 #include "framework/phrases.h"
+#include "base/text.h"
 #include "framework/helpbuttons.h"
 #include "framework/picker.h"
 #include "framework/recordwindow.h"
-#include "framework/text.h"
 #include <QToolButton>
 
 namespace {

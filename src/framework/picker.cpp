@@ -1,6 +1,6 @@
 #include "framework/picker.h"
 #include "base/big5.h"
-#include "framework/text.h"
+#include "base/text.h"
 #include "framework/theme.h"
 #include <QComboBox>
 #include <QKeyEvent>

@@ -1,9 +1,9 @@
 #include "framework/picturebox.h"
 #include "base/big5.h"
 #include "base/paths.h"
+#include "base/text.h"
 #include "framework/dialog.h"
 #include "framework/form.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QFileDialog>
 #include <QImageReader>

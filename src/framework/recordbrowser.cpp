@@ -1,6 +1,6 @@
 #include "framework/recordbrowser.h"
+#include "base/text.h"
 #include "framework/commandbar.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QHeaderView>
 #include <QLabel>

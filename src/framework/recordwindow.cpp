@@ -1,8 +1,8 @@
 #include "framework/recordwindow.h"
+#include "base/text.h"
 #include "core/changelog.h"
 #include "framework/finishwindow.h"
 #include "framework/screenkeyboard.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QKeyEvent>
 #include <QLabel>

@@ -1,9 +1,9 @@
 #include "framework/texteditor.h"
+#include "base/text.h"
 #include "framework/dialog.h"
 #include "framework/finishwindow.h"
 #include "framework/report_layout.h"
 #include "framework/script.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QLabel>
 #include <QListWidget>

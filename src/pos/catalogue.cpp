@@ -1,8 +1,8 @@
 #include "pos/catalogue.h"
+#include "base/text.h"
 #include "core/format.h"
 #include "framework/hotkey.h"
 #include "framework/key.h"
-#include "framework/text.h"
 #include "framework/theme.h"
 #include <QButtonGroup>
 #include <QGridLayout>

@@ -1,4 +1,4 @@
-#include "framework/text.h"
+#include "base/text.h"
 #include "framework/theme.h"
 #include "pos/catalogue.h"
 #include "pos/salehead.h"
