@@ -24,7 +24,7 @@ QString peekNumber(Store &store, const Settings &settings, Document document, QD
 /// Inside the document's write() a failed save gives the number back.
 QString takeNumber(Store &store, const Settings &settings, Document document, QDate date);
 
-/// The series behind them. After the last digits they go on with letters: A00, 99 ... A0, A1 ... ZZ.
+/// The series behind them. After the last digits they go on with letters: 98, 99, A0, A1 ... ZZ.
 enum class Draw { Peek, Take };
 /// One character and five digits: A00042.
 QString getbotno(Store &store, Document document, const QString &prefix, Draw draw);
