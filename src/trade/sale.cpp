@@ -21,7 +21,7 @@ Sale::Sale(Row header, Row blankLine, SaleRules rules)
 }
 
 void Sale::start(Row header, SaleRules rules) {
-    apply([&] {
+    change([&] {
         m_header = std::move(header);
         m_rules = rules;
         m_lines.clear();
@@ -37,7 +37,7 @@ void Sale::start(Row header, SaleRules rules) {
 void Sale::set(std::string_view field, Value value) {
     if (m_header[field] == value) return;
     m_header.set(field, std::move(value));
-    if (field == "taxmark" || field == "taxrate") apply([&] { addUp(); });
+    if (field == "taxmark" || field == "taxrate") change([&] { addUp(); });
     emit headerChanged();
 }
 
@@ -82,7 +82,7 @@ int Sale::append(SaleLine line) {
     for (const SaleLine &other : m_lines) highest = std::max(highest, other.number());
     line.set("line_no", Decimal(highest + 1));
     line.set("pkno", takeKey());
-    apply([&] {
+    change([&] {
         m_sums = sums;
         m_lines.push_back(std::move(line));
         addUp();
@@ -100,7 +100,7 @@ int Sale::takeKey() {
 void Sale::edit(int at, const std::function<void(SaleLine &)> &edit) {
     SaleLine line = this->line(at);
     edit(line);
-    apply([&] {
+    change([&] {
         m_sums = sumsWith(line, m_lines[size_t(at)].sums(m_rules));
         m_lines[size_t(at)] = std::move(line);
         addUp();
@@ -108,7 +108,7 @@ void Sale::edit(int at, const std::function<void(SaleLine &)> &edit) {
 }
 
 void Sale::remove(int at) {
-    apply([&] {
+    change([&] {
         m_sums -= line(at).sums(m_rules);
         m_lines.erase(m_lines.begin() + at);
         addUp();
@@ -117,7 +117,7 @@ void Sale::remove(int at) {
 }
 
 void Sale::renumber() {
-    apply([&] {
+    change([&] {
         int number = 0;
         for (SaleLine &line : m_lines) line.set("line_no", Decimal(++number));
         m_dirty = true;
@@ -127,9 +127,13 @@ void Sale::renumber() {
 void Sale::change(const std::function<void()> &steps) {
     if (m_changing) return steps();
     const auto before = std::tuple(m_rules, m_header, m_lines, m_sums, m_current, m_listsTax);
+    const auto tell = [this] {
+        m_changing = false;
+        if (std::exchange(m_dirty, false)) emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
+    };
+    m_changing = true;
+    m_news.reset();
     try {
-        m_changing = true;
-        m_news.reset();
         steps();
     } catch (...) {
         std::tie(m_rules, m_header, m_lines, m_sums, m_current, m_listsTax) = before;
@@ -139,19 +143,6 @@ void Sale::change(const std::function<void()> &steps) {
         throw;
     }
     tell();
-}
-
-void Sale::apply(const std::function<void()> &step) {
-    if (m_changing) return step();
-    m_changing = true;
-    m_news.reset();
-    step();
-    tell();
-}
-
-void Sale::tell() {
-    m_changing = false;
-    if (std::exchange(m_dirty, false)) emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
 }
 
 SaleSums Sale::sumsWith(const SaleLine &line, const SaleSums &replaced) const {

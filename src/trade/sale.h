@@ -97,8 +97,6 @@ signals:
 private:
     SaleSums sumsWith(const SaleLine &line, const SaleSums &replaced = {}) const;
     void addUp();
-    void apply(const std::function<void()> &step); ///< a step that can't fail, so nothing is kept to go back to
-    void tell();
 
     SaleRules m_rules;
     Row m_header, m_blankLine;
