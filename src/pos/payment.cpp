@@ -191,7 +191,7 @@ QWidget *PaymentWindow::makeCard() {
     const char *const kinds[] = {"VISA", "MASTER", "JCB", "大萊", "其它"};
     for (int i = 0; i < 5; ++i) {
         auto *kind = new QRadioButton(QString::fromUtf8(kinds[i]));
-        kind->setFocusPolicy(Qt::NoFocus);
+        kind->setFocusPolicy(Qt::TabFocus); // a touch leaves the amount its focus
         kind->setChecked(i == 0);
         m_cardKind->addButton(kind, i + 1);
         grid->addWidget(kind, 1, i + 1);
