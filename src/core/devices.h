@@ -66,4 +66,3 @@ struct DeviceResult {
     static DeviceResult failed(const QString &problem) { return {Failed, problem}; }
     bool ok() const { return state != Failed; }
 };
-using PrintResult = DeviceResult;

@@ -69,15 +69,15 @@ SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
     return paper;
 }
 
-PrintResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again) {
+DeviceResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again) {
     for (;;) {
         try {
             paper();
             return {};
         } catch (const std::runtime_error &error) {
             const QString problem = name + "：" + QString::fromUtf8(error.what());
-            if (!again) return PrintResult::failed(problem);
-            if (!again(problem)) return PrintResult::failed({});
+            if (!again) return DeviceResult::failed(problem);
+            if (!again(problem)) return DeviceResult::failed({});
         }
     }
 }

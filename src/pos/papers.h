@@ -26,7 +26,7 @@ struct SalePaper {
 using TryAgain = std::function<bool(const QString &problem)>;
 /// Prints one paper until it works or nobody wants to try again. What `again` was asked about has been told
 /// and isn't in the result.
-PrintResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again);
+DeviceResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again);
 
 /// The same rows with more fields at their end, blank.
 Rows withFields(const Rows &rows, const std::vector<std::string> &more);

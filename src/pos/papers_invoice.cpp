@@ -114,10 +114,10 @@ void printPage(Shop &shop, const SalePaper &paper, const char *layout) {
 }
 
 /// A page that was printed doesn't come out again when a later step fails.
-PrintResult printProof(Shop &shop, const SalePaper &paper, const TryAgain &again) {
+DeviceResult printProof(Shop &shop, const SalePaper &paper, const TryAgain &again) {
     const QString name = "發票 " + paper.sale["recpno"].text();
     const bool business = !paper.sale["idno"].isBlank();
-    PrintResult result = printPaper(
+    DeviceResult result = printPaper(
         name, [&] { printPage(shop, paper, business ? "rprecpe1" : "rprecpe21"); }, again);
     if (!result.ok()) return result;
     const auto mark = [&] {
@@ -127,7 +127,7 @@ PrintResult printProof(Shop &shop, const SalePaper &paper, const TryAgain &again
     };
     result = printPaper(name + " 的列印註記", mark, again);
     if (business || !shop.settings.on(Setting::einv_print_details)) return result;
-    const PrintResult details = printPaper(
+    const DeviceResult details = printPaper(
         name + " 的明細", [&] { printPage(shop, paper, "rprecpe22"); }, again);
     return result.ok() ? details : result;
 }
@@ -167,13 +167,13 @@ InvoiceCodes invoiceCodes(const SalePaper &paper, const QByteArray &key, int qua
     return codes;
 }
 
-PrintResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &again) {
+DeviceResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &again) {
     switch (invoiceOutput(shop.settings, true)) {
     case InvoiceOutput::Proof: return printProof(shop, paper, again);
-    case InvoiceOutput::NotSetUp: return PrintResult::failed("尚未設定發票的列印方式");
+    case InvoiceOutput::NotSetUp: return DeviceResult::failed("尚未設定發票的列印方式");
     case InvoiceOutput::Form:
-    case InvoiceOutput::Roll: return PrintResult::failed("紙本統一發票的列印功能尚未提供");
+    case InvoiceOutput::Roll: return DeviceResult::failed("紙本統一發票的列印功能尚未提供");
     case InvoiceOutput::None: break;
     }
-    return PrintResult::notWanted();
+    return DeviceResult::notWanted();
 }

@@ -12,4 +12,4 @@ InvoiceCodes invoiceCodes(const SalePaper &paper, const QByteArray &key, int qua
 
 /// Prints the invoice of a stored sale the way the settings say and marks the sale as printed.
 /// Whether it is to be printed at all (print switch, carrier, donation) is the caller's question.
-PrintResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &again = {});
+DeviceResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &again = {});

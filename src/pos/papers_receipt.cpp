@@ -217,19 +217,19 @@ Rows itemLabels(const SalePaper &paper) {
     return labels;
 }
 
-PrintResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &again) {
+DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &again) {
     const Settings &settings = shop.settings;
     const Sums sums(settings, paper);
     const Row values = receiptValues(shop, paper, sums);
     Rows lines = receiptLines(paper, settings.is(Setting::prt_receipt_merge_lines, '0'),
                               settings.number(Setting::sys_amount_decimals));
-    if (lines.empty()) return PrintResult::notWanted();
+    if (lines.empty()) return DeviceResult::notWanted();
     addCharge(shop, lines, sums.charge);
 
     QStringList problems;
     int printed = 0;
     const auto print = [&](const QString &name, const std::function<void()> &job) {
-        const PrintResult result = printPaper(name, job, again);
+        const DeviceResult result = printPaper(name, job, again);
         if (result.ok())
             ++printed;
         else
@@ -251,6 +251,6 @@ PrintResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &ag
                             labels, values);
             });
     }
-    if (!problems.isEmpty()) return PrintResult::failed(problems.join(u'\n').trimmed());
-    return printed ? PrintResult() : PrintResult::notWanted();
+    if (!problems.isEmpty()) return DeviceResult::failed(problems.join(u'\n').trimmed());
+    return printed ? DeviceResult() : DeviceResult::notWanted();
 }

@@ -249,7 +249,7 @@ void SalesWindow::drawer() {
 void SalesWindow::printReceipts() {
     Rows lines;
     for (const SaleLine &line : m_sale.lines()) lines.push_back(line.row());
-    const PrintResult result =
+    const DeviceResult result =
         ::printReceipts(m_desk.shop, SalePaper::of(m_desk.shop, m_sale.header(), lines));
     if (!result.ok()) say("W" + result.problem);
 }

@@ -10,6 +10,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScrollBar>
 #include <QScroller>
 #include <QShortcut>
 #include <QStackedWidget>
@@ -83,15 +84,25 @@ QTableView *SalesWindow::makeLines() {
     lines->horizontalHeader()->setHighlightSections(false);
     lines->horizontalHeader()->setMinimumSectionSize(px(24));
     const SaleRules rules = SaleRules::from(m_desk.shop.settings);
-    const auto digits = [](int whole, int decimals) { return whole + (decimals ? 4 + 9 * decimals : 0); };
-    const int widths[SalesLines::ColumnCount] = {40,
-                                                 0,
-                                                 digits(48, rules.quantityDecimals),
-                                                 42,
-                                                 digits(62, rules.priceDecimals),
-                                                 54,
-                                                 digits(72, rules.amountDecimals)};
-    for (int i = 0; i < SalesLines::ColumnCount; ++i) lines->setColumnWidth(i, px(widths[i]));
+    const auto digits = [](int whole, int decimals) { return px(whole + (decimals ? 4 + 9 * decimals : 0)); };
+    const std::array widths{px(40),
+                            0,
+                            digits(48, rules.quantityDecimals),
+                            px(42),
+                            digits(62, rules.priceDecimals),
+                            px(54),
+                            digits(72, rules.amountDecimals)};
+    lines->horizontalHeader()->setResizeContentsPrecision(0); // the lines in sight
+    // Numbers are never cut: the name gives way.
+    const auto fit = [lines, widths] {
+        const QAbstractItemView &view = *lines;
+        for (int i = 0; i < SalesLines::ColumnCount; ++i)
+            if (i != SalesLines::Name)
+                lines->setColumnWidth(i, std::max(widths[size_t(i)], view.sizeHintForColumn(i)));
+    };
+    fit();
+    connect(lines->model(), &QAbstractItemModel::dataChanged, lines, fit);
+    connect(lines->verticalScrollBar(), &QScrollBar::valueChanged, lines, fit);
     lines->horizontalHeader()->setSectionResizeMode(SalesLines::Name, QHeaderView::Stretch);
     connect(lines->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, &SalesWindow::focusEntry,
             Qt::QueuedConnection);

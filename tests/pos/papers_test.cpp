@@ -105,7 +105,7 @@ TEST_F(PapersTest, thePrintedProofScans) {
     int printed = 0;
     for (const char *buyer : {"", "87654321"}) {
         shop.store.write([&] { shop.store.execute("UPDATE outp SET prtmark = 0, idno = ?", {buyer}); });
-        const PrintResult result = printInvoice(shop, paper());
+        const DeviceResult result = printInvoice(shop, paper());
         ASSERT_TRUE(result.ok()) << result.problem.toStdString();
         const QByteArray read = scanned(++printed == 1 ? "AB12345678.pdf" : "AB12345678-2.pdf");
         EXPECT_TRUE(read.contains(big5::encode(codes.right)));
@@ -121,8 +121,8 @@ TEST_F(PapersTest, aProofThatCannotBePrintedIsToldAndNotMarked) {
             shop.settings.set(Setting::einv_printer, value);
         else
             shop.settings.setNamed("cpyaeskey", value);
-        const PrintResult result = printInvoice(shop, paper());
-        EXPECT_EQ(result.state, PrintResult::Failed);
+        const DeviceResult result = printInvoice(shop, paper());
+        EXPECT_EQ(result.state, DeviceResult::Failed);
         EXPECT_TRUE(result.problem.contains("AB12345678"));
     }
     EXPECT_EQ(shop.store.readValue("SELECT prtmark FROM outp").integer(), 0);
@@ -179,8 +179,8 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     script.write("port.write([27, 200]);\n"
                  "port.write(`${lines[1].goodname} ${values.ncount}/${values.ncopynum};`);");
     script.close();
-    const PrintResult result = printReceipts(shop, paper());
-    EXPECT_EQ(result.state, PrintResult::Failed);
+    const DeviceResult result = printReceipts(shop, paper());
+    EXPECT_EQ(result.state, DeviceResult::Failed);
     EXPECT_EQ(result.problem.count(u'\n'), 0) << result.problem.toStdString();
     EXPECT_TRUE(result.problem.startsWith("結帳單1"));
     const QByteArray line = "\x1b\xc8" + big5::encode(u"芋頭酥（六入禮盒） ");
@@ -191,7 +191,7 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     shop.devices.openPrinter = [this](const QString &, const QString &title) {
         return openPrinter("file:" + paperFolder, title);
     };
-    EXPECT_EQ(printReceipts(shop, paper()).state, PrintResult::Done);
+    EXPECT_EQ(printReceipts(shop, paper()).state, DeviceResult::Done);
     EXPECT_TRUE(output("pdftotext", {paperFolder + "/銷貨單 A00001.pdf", "-"}).contains("***以下空白***"));
     const QString text = output("pdftotext", {"-layout", paperFolder + "/結帳單 A00001.pdf", "-"});
     EXPECT_TRUE(text.contains("1,500")) << text.toStdString();
