@@ -168,6 +168,25 @@ QVariant RowList::headerData(int section, Qt::Orientation orientation, int role)
     return role == Qt::DisplayRole ? m_columns[section].caption : QVariant();
 }
 
+QModelIndexList RowList::match(const QModelIndex &start, int role, const QVariant &typed, int hits,
+                               Qt::MatchFlags flags) const {
+    if (m_table.empty()) return QAbstractTableModel::match(start, role, typed, hits, flags);
+    const QString key = m_keys == "id" ? QString::fromStdString(m_columns.front().field)
+                                       : m_keys.section(u',', 0, 0),
+                  condition = m_condition.isEmpty() ? QString() : '(' + m_condition + ") AND ";
+    for (const QString &text : {typed.toString(), typed.toString().toUpper()}) {
+        Values values = m_values;
+        values.insert(values.end(), {text, text + QString::fromUcs4(U"\U0010FFFF", 1)});
+        const Row found =
+            m_shop.store.readOne(QString("SELECT id FROM %1 WHERE %2%3>=? AND %3<? ORDER BY %4 LIMIT 1")
+                                     .arg(QString::fromStdString(m_table), condition, key, m_keys),
+                                 values);
+        const int at = found ? find(found.at(0).integer()) : -1;
+        if (at >= 0) return {index(at, start.column())};
+    }
+    return {};
+}
+
 int columnWidth(const QTableView *view, int letters) {
     return letters * view->fontMetrics().horizontalAdvance(u'0') + theme::px(14);
 }
@@ -207,8 +226,19 @@ private:
 
 void setColumnWidths(QTableView *view, const std::vector<int> &letters) { new ColumnWidths(view, letters); }
 
+namespace {
+/// Home and End go to the first and the last row; a choice of whole rows has no use for columns.
+class ListView : public QTableView {
+protected:
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override {
+        const bool toEnd = action == MoveHome || action == MoveEnd;
+        return QTableView::moveCursor(action, toEnd ? modifiers | Qt::ControlModifier : modifiers);
+    }
+};
+}
+
 QTableView *makeListView(RowList *list) {
-    auto *view = new QTableView;
+    auto *view = new ListView;
     view->setModel(list);
     view->setSelectionBehavior(QAbstractItemView::SelectRows);
     view->setSelectionMode(QAbstractItemView::SingleSelection);
@@ -216,6 +246,7 @@ QTableView *makeListView(RowList *list) {
     view->setAlternatingRowColors(true);
     view->setShowGrid(false);
     view->setWordWrap(false);
+    view->setTextElideMode(Qt::ElideMiddle); // long codes and names differ at their end
     view->setTabKeyNavigation(false);
     view->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
     view->verticalHeader()->hide();

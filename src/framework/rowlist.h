@@ -46,6 +46,9 @@ public:
     }
     QVariant data(const QModelIndex &index, int role) const override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+    /// What is typed on a table's list leads to the first key that begins with it, without reading every row.
+    QModelIndexList match(const QModelIndex &start, int role, const QVariant &typed, int hits,
+                          Qt::MatchFlags flags) const override;
 
 signals:
     void renewed(); ///< the table has been read

@@ -48,6 +48,23 @@ TEST_F(RowListTest, FollowsALongTableThatOtherStationsChange) {
     }
 }
 
+TEST_F(RowListTest, TypingLeadsToTheFirstKeyThatBeginsSo) {
+    shop.store.write([&] {
+        for (const char *code : {"茶1", "G12", "G11", "B1", "471002", "471001"})
+            shop.store.insert("goods", {{"goodno", code}, {"kindno", *code == 'B' ? "other" : "food"}});
+    });
+    const struct {
+        const char *condition, *typed, *found;
+    } cases[] = {{"", "4", "471001"}, {"", "471002", "471002"}, {"", "g", "G11"},
+                 {"", "茶", "茶1"},   {"", "G13", nullptr},     {"kindno='food'", "B", nullptr}};
+    for (const auto &[condition, typed, found] : cases) {
+        list.select("goods", condition, {}, "goodno");
+        const QModelIndexList hits =
+            list.match(list.index(0, 0), Qt::DisplayRole, typed, 1, Qt::MatchStartsWith);
+        EXPECT_EQ(hits.value(0).data().toString(), QString::fromUtf8(found)) << typed;
+    }
+}
+
 TEST_F(RowListTest, ALongListArrivesWhileARecordIsTyped) {
     fill(4000);
     using namespace field;
