@@ -46,3 +46,9 @@ DeviceResult openDrawer(Shop &shop, DrawerFor caller) {
         return DeviceResult::failed(QStringLiteral("錢櫃無法開啟:") + error.text());
     }
 }
+
+void openDrawerByKey(Shop &shop) {
+    const DeviceResult result = openDrawer(shop, DrawerFor::Button);
+    if (result.state == DeviceResult::NotWanted) shop.messages.msgbox("S 尚未啟用錢櫃");
+    if (result.state == DeviceResult::Failed) shop.messages.msgbox("W" + result.problem);
+}

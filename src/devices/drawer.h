@@ -9,3 +9,5 @@ enum class DrawerFor { Button, Payment, Prepayment };
 
 /// Opens the drawer the way it is wired. Never throws; without a drawer nothing is wanted.
 DeviceResult openDrawer(Shop &shop, DrawerFor caller);
+/// The same for somebody who pressed a key for it, and is told why nothing opens.
+void openDrawerByKey(Shop &shop);

@@ -35,7 +35,9 @@ protected:
         letters.setPixelSize(px(15));
         painter.setFont(letters);
         painter.setPen(colour("ink"));
-        painter.drawText(room, Qt::AlignLeft | Qt::AlignTop | Qt::TextWrapAnywhere, text());
+        const int price = m_price.isEmpty() ? 0 : px(20);
+        const QRect above = room.adjusted(0, 0, 0, -price);
+        painter.drawText(above, wrapped, shortened(painter.fontMetrics(), above));
         letters.setPixelSize(px(16));
         letters.setBold(true);
         painter.setFont(letters);
@@ -44,6 +46,17 @@ protected:
     }
 
 private:
+    static constexpr int wrapped = Qt::AlignLeft | Qt::AlignTop | Qt::TextWrapAnywhere;
+
+    /// As much of the name as there is room for.
+    QString shortened(const QFontMetrics &letters, const QRect &room) const {
+        QString name = text();
+        for (qsizetype size = name.size() - 1;
+             size > 0 && letters.boundingRect(room, wrapped, name).height() > room.height(); --size)
+            name = text().left(size) + u'…';
+        return name;
+    }
+
     QString m_code, m_price;
 };
 

@@ -8,8 +8,10 @@
 #include "pos/papers_receipt.h"
 #include "pos/payment.h"
 #include "trade/discounts.h"
+#include "trade/invoiceplan.h"
 #include "trade/newsale.h"
 #include "trade/save.h"
+#include <QDir>
 #include <QTimer>
 
 namespace {
@@ -37,6 +39,17 @@ void tell(Messages &messages, const DeviceResult &result) {
     if (!result.problem.isEmpty()) messages.msgbox("W" + result.problem);
 }
 
+/// Buyers with a carrier, and those who give their invoice away, get none on paper.
+bool getsPaper(const Row &sale) { return sale["carryid"].isBlank() && !sale["donamark"].on(); }
+
+/// Where the invoice lies when it was printed into a file.
+QString invoiceFolder(const Settings &settings, const StoredSale &stored) {
+    const QString printer = settings.text(Setting::einv_printer);
+    const bool filed = !stored.invoiceNumbers.isEmpty() && getsPaper(stored.header) &&
+                       invoiceOutput(settings, true) == InvoiceOutput::Proof && printer.startsWith("file:");
+    return filed ? QDir(printer.mid(5)).dirName() : QString();
+}
+
 /// What follows a stored sale. Nothing that fails here may leave it on the screen: it would be paid twice.
 void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
     const QString number = stored.header["tradeno"].text();
@@ -48,8 +61,7 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
     attempt(shop.messages, "W交易已存檔,但無法列印:\n", [&] {
         const auto paper = SalePaper::read(shop, number);
         if (!paper) return;
-        const bool onPaper = stored.header["carryid"].isBlank() && !stored.header["donamark"].on();
-        if (invoiceWanted && onPaper) {
+        if (invoiceWanted && getsPaper(stored.header)) {
             log("存檔完-列發票-START");
             tell(shop.messages, printInvoice(shop, *paper, again));
             log("存檔完-列發票-END");
@@ -110,7 +122,8 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     const QStringList &invoices = stored->invoiceNumbers;
     const Checkout done{sale.total(), sale.tendered(), sale["retcash"].number(),
                         invoices.isEmpty() ? "單號 " + stored->header["tradeno"].text()
-                                           : "發票 " + invoices.join(' ')};
+                                           : "發票 " + invoices.join(' '),
+                        invoiceFolder(shop.settings, *stored)};
     if (display.hasChangeWindow()) {
         display.change(done.change);
         showChange(desk, done.change);

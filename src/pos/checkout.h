@@ -6,6 +6,7 @@
 struct Checkout {
     Decimal due, paid, change;
     QString document; ///< its invoice number, or its own number where there is no invoice
+    QString folder;   ///< where the invoice lies, for a shop that prints into files
 };
 
 /// What the cashier has decided for the open sale. It lasts until the sale is stored or the payment

@@ -46,6 +46,12 @@ QString period(const Row &book) {
     return first.chopped(2) + "年" + first.right(2) + u'-' + last.right(2) + "月";
 }
 
+/// Prices of the shop's decimals stay whole beside those that are worked back to more of them.
+int priceDecimals(const Settings &settings) {
+    return std::max(settings.number(Setting::tax_backcalc_decimals),
+                    settings.number(Setting::sys_price_decimals));
+}
+
 Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes &codes) {
     const Row &sale = paper.sale, &book = paper.book, &seller = paper.seller;
     const QString number = sale["recpno"].text();
@@ -84,7 +90,7 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
             {"lncount", int(std::ranges::count_if(paper.lines, isSold))},
             {"cqtydec", settings.number(Setting::sys_qty_decimals)},
             {"camodec", settings.number(Setting::sys_amount_decimals)},
-            {"ctaxdec", settings.number(Setting::tax_backcalc_decimals)}};
+            {"ctaxdec", priceDecimals(settings)}};
 }
 
 /// The lines as the proof lists them: with their amount before tax and their tax class.
@@ -107,8 +113,8 @@ void printPage(Shop &shop, const SalePaper &paper, const char *layout) {
     const QString printer = settings.text(Setting::einv_printer);
     if (printer.isEmpty()) throw DeviceError(QStringLiteral("尚未設定電子發票的印表機"));
 
-    const InvoiceCodes codes = invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals),
-                                            settings.number(Setting::tax_backcalc_decimals));
+    const InvoiceCodes codes =
+        invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals), priceDecimals(settings));
     printLayout(shop, printer, paper.sale["recpno"].text(), layout,
                 listed(paper, settings.number(Setting::sys_amount_decimals)), values(settings, paper, codes));
 }

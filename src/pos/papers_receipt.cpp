@@ -4,6 +4,7 @@
 #include "core/shop.h"
 #include "framework/layout_file.h"
 #include "pos/papers_script.h"
+#include "trade/discounts.h"
 #include "trade/servicecharge.h"
 #include <algorithm>
 
@@ -28,7 +29,8 @@ constexpr ReceiptPrinter printers[] = {
 struct Sums {
     Decimal charge, amount, tax, total;
 
-    Sums(const Settings &settings, const SalePaper &paper) {
+    Sums(Shop &shop, const SalePaper &paper) {
+        const Settings &settings = shop.settings;
         const Row &sale = paper.sale;
         amount = sale["amount"].number();
         tax = sale["tax"].number();
@@ -36,14 +38,21 @@ struct Sums {
             !hasCharge(settings, paper.lines)) {
             charge = serviceCharge(settings, amount);
             amount += charge;
-            if (sale["taxmark"].integer() == 1)
-                tax = Decimal::ratio(amount, sale["taxrate"].number(), 100)
-                          .rounded(settings.number(Setting::sys_amount_decimals));
+            if (sale["taxmark"].integer() == 1) tax = taxWith(shop, sale, charge);
         }
         total = charge.isZero() ? sale["tamount"].number() : amount + tax;
     }
+    /// As the checkout will tax it.
+    static Decimal taxWith(Shop &shop, const Row &sale, Decimal charge) {
+        const SaleRules rules = SaleRules::from(shop.settings);
+        const QString code = specialGoods(shop.settings, Setting::pos_service_charge_goods);
+        const LineGoods goods(shop.store.find("goods", "goodno", code));
+        const bool taxed = !rules.taxPerItem || !(goods.taxFree || goods.zeroRated);
+        return Decimal::ratio(sale["taxamount"].number() + (taxed ? charge : Decimal()),
+                              sale["taxrate"].number(), 100, rules.amountDecimals);
+    }
     static bool hasCharge(const Settings &settings, const Rows &lines) {
-        const QString goods = settings.text(Setting::pos_service_charge_goods);
+        const QString goods = specialGoods(settings, Setting::pos_service_charge_goods);
         return std::ranges::any_of(lines, [&](const Row &line) { return line["goodno"].text() == goods; });
     }
 };
@@ -138,11 +147,12 @@ Row blankLike(Row row) {
 
 void addCharge(Shop &shop, Rows &lines, Decimal charge) {
     if (charge.isZero() || lines.empty()) return;
-    const QString goods = shop.settings.text(Setting::pos_service_charge_goods);
+    const QString goods = specialGoods(shop.settings, Setting::pos_service_charge_goods);
+    const QString name = shop.store.readValue("SELECT goodname FROM goods WHERE goodno = ?", {goods}).text();
     Row line = blankLike(lines.front());
     line.set("line_no", int(lines.size()) + 1);
     line.set("goodno", goods);
-    line.set("goodname", shop.store.readValue("SELECT goodname FROM goods WHERE goodno = ?", {goods}).text());
+    line.set("goodname", name.isEmpty() ? "服務費" : name);
     line.set("tradeqty", Decimal(1));
     line.set("saleprice", charge);
     line.set("gamount", charge);
@@ -219,7 +229,7 @@ Rows itemLabels(const SalePaper &paper) {
 
 DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &again) {
     const Settings &settings = shop.settings;
-    const Sums sums(settings, paper);
+    const Sums sums(shop, paper);
     const Row values = receiptValues(shop, paper, sums);
     Rows lines = receiptLines(paper, settings.is(Setting::prt_receipt_merge_lines, '0'),
                               settings.number(Setting::sys_amount_decimals));
@@ -242,7 +252,7 @@ DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &a
         });
     } else {
         for (int number = 1; number <= int(std::size(printers)); ++number)
-            if (settings.on(printers[number - 1].enabled))
+            if (settings.on(printers[number - 1].enabled) && settings.number(printers[number - 1].copies) > 0)
                 print(QString("結帳單%1").arg(number), [&] { printOn(shop, number, lines, values); });
         const Rows labels = settings.on(Setting::label_printer_enabled) ? itemLabels(paper) : Rows();
         if (!labels.empty())

@@ -368,6 +368,5 @@ void PaymentWindow::togglePrinting() {
 void PaymentWindow::openDrawer() {
     if (!mayUse(m_desk.shop.session, m_desk.shop.messages, "錢櫃")) return;
     log("Scmdbtn12", "payf開錢櫃");
-    const DeviceResult result = ::openDrawer(m_desk.shop, DrawerFor::Button);
-    if (!result.ok()) m_desk.shop.messages.msgbox("W" + result.problem);
+    openDrawerByKey(m_desk.shop);
 }

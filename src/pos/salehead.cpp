@@ -67,9 +67,8 @@ void SaleHead::readAgain() {
 /// another one.
 void SaleHead::follow() {
     const std::pair<const char *, const char *> texts[] = {
-        {"Fgetkey1", "tradeno"}, {"Getkey2", "tradetime"}, {"Getkey9", "salesno"},
-        {"Getkey13", "schno"},   {"Getkey12", "stno"},     {"Fgetkey2", "ctmno"},
-        {"Getkey5", "idno"},     {"Getkey15", "useno"},    {"Getkey17", "addresss"}};
+        {"Fgetkey1", "tradeno"}, {"Getkey2", "tradetime"}, {"Getkey9", "salesno"}, {"Getkey13", "schno"},
+        {"Getkey12", "stno"},    {"Getkey5", "idno"},      {"Getkey15", "useno"},  {"Getkey17", "addresss"}};
     for (const auto &[control, column] : texts) put(control, m_sale[column].text());
     put("Getkey1", dateText(m_shop.settings, m_sale["tradedate"].date()));
     if (m_customer != m_sale.customer()) showCustomer();
@@ -85,6 +84,8 @@ void SaleHead::showCustomer() {
     const auto amount = [&](Decimal value) {
         return value.isZero() ? QString() : amountText(settings, value);
     };
+    const bool nobody = QString(*m_customer).remove(u'0').isEmpty(); // the shop has no walk-in customer
+    put("Fgetkey2", nobody ? QString() : *m_customer);
     put("Getkey4", customer["ctmname"].text());
     put("Getkey3", customer["tel1"].text());
     put("Getkey8", customer["mobtel"].text());

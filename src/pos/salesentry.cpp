@@ -32,7 +32,7 @@ bool SalesWindow::attempt(const std::function<void()> &steps) {
 }
 
 namespace {
-constexpr const char *rest = "新增項目", *quickPrice = "快速輸入";
+constexpr const char *rest = "新增項目", *quickPrice = "快速輸入", *noQuickGoods = "W預設貨品未設定，請確認!";
 }
 
 /// What an entry means under each status word, and what the empty input line says of it. A handler that gives
@@ -127,8 +127,7 @@ void SalesWindow::customEvent(QEvent *event) {
 
 /// Between prices and codes.
 void SalesWindow::quickInput() {
-    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty())
-        return say("W預設貨品未設定，請確認!");
+    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty()) return say(noQuickGoods);
     setStatus(m_status == quickPrice ? rest : quickPrice);
 }
 
@@ -137,7 +136,9 @@ bool SalesWindow::enterQuickPrice(const QString &entry) {
     if (entry.isEmpty()) return true;
     const auto price = Decimal::parse(entry);
     if (!price || *price < 0 || entry.size() > 7) return enterGoods(entry);
-    return sell(specialGoods(m_desk.shop.settings, Setting::pos_quick_goods), EntryRules::quick(*price));
+    const QString goods = specialGoods(m_desk.shop.settings, Setting::pos_quick_goods);
+    if (goods.isEmpty()) throw Refusal(noQuickGoods);
+    return sell(goods, EntryRules::quick(*price));
 }
 
 bool SalesWindow::enterGoods(const QString &entry) { return sell(entry, EntryRules::typed()); }

@@ -241,17 +241,16 @@ void SalesWindow::changeCashier() {
 
 void SalesWindow::changeShift() { ::changeShift(m_desk, m_sale); }
 
-void SalesWindow::drawer() {
-    const DeviceResult result = openDrawer(m_desk.shop, DrawerFor::Button);
-    if (!result.ok()) say("W" + result.problem);
-}
+void SalesWindow::drawer() { openDrawerByKey(m_desk.shop); }
 
 void SalesWindow::printReceipts() {
+    if (m_sale.lineCount() == 0) return say("W未輸入明細");
     Rows lines;
     for (const SaleLine &line : m_sale.lines()) lines.push_back(line.row());
     const DeviceResult result =
         ::printReceipts(m_desk.shop, SalePaper::of(m_desk.shop, m_sale.header(), lines));
-    if (!result.ok()) say("W" + result.problem);
+    if (result.state == DeviceResult::NotWanted) say("S 尚未啟用結帳單印表機");
+    if (result.state == DeviceResult::Failed) say("W" + result.problem);
 }
 
 void SalesWindow::invoiceBooks() {

@@ -40,11 +40,10 @@ void SalesWindow::showTotals() {
     const Settings &settings = m_desk.shop.settings;
     if (m_sale.lineCount() > 0) m_last.reset();
     if (m_last) {
-        const QString printer = settings.text(Setting::einv_printer);
         m_current->setText("上筆" + m_last->document);
         m_counts->setText("應收 " + amountText(settings, m_last->due) + "　已收 " +
                           amountText(settings, m_last->paid) +
-                          (printer.startsWith("file:") ? "\n存於 " + QDir(printer.mid(5)).dirName() : "\n"));
+                          (m_last->folder.isEmpty() ? "\n" : "\n存於 " + m_last->folder));
         m_total->setText("找零 " + amountText(settings, m_last->change));
         return;
     }

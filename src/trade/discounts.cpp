@@ -3,9 +3,11 @@
 #include <algorithm>
 
 namespace {
-SaleLine specialLine(Shop &shop, const Sale &sale, const QString &code, Decimal price) {
-    if (code.isEmpty()) throw Refusal("W預設貨品未設定，請確認!");
+/// `name` says what the line is for where the shop has no goods record for it.
+SaleLine specialLine(Shop &shop, const Sale &sale, const QString &code, Decimal price, const QString &name) {
+    if (code.isEmpty()) throw Refusal("W" + name + "的貨品代號未設定，請確認!");
     SaleLine line = sale.newLine(code, LineGoods(shop.store.find("goods", "goodno", code)));
+    if (line.goods.name.isEmpty()) line.set("rem", name);
     line.setPrice(price);
     return line;
 }
@@ -40,7 +42,7 @@ bool splitsByTaxClass(const Settings &settings, const SaleRules &rules) {
 void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
     const QString general = specialGoods(shop.settings, Setting::pos_discount_goods);
     const auto add = [&](const QString &code, Decimal part) {
-        sale.append(specialLine(shop, sale, code, -part));
+        sale.append(specialLine(shop, sale, code, -part, "折扣"));
     };
     if (amount <= 0) return;
     sale.change([&] {
@@ -58,7 +60,11 @@ void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
 }
 }
 
-QString specialGoods(const Settings &settings, Setting setting) { return settings.raw(setting).trimmed(); }
+QString specialGoods(const Settings &settings, Setting setting) {
+    const bool fromTheFirstDay =
+        setting == Setting::pos_discount_goods || setting == Setting::pos_service_charge_goods;
+    return fromTheFirstDay ? settings.raw(setting).trimmed() : settings.text(setting);
+}
 
 void discountSale(Shop &shop, Sale &sale, Decimal amount) {
     amount = amount.rounded(sale.rules().amountDecimals);
@@ -112,7 +118,7 @@ void discountSecondItems(Shop &shop, Sale &sale) {
             if (!goods || !goods["pairdis"].on()) continue;
             const Decimal off =
                 Decimal::ratio(goods["listprice"].number(), goods["promdis"].number(), 100, 4);
-            SaleLine discount = specialLine(shop, sale, code, -off);
+            SaleLine discount = specialLine(shop, sale, code, -off, "第二件折扣");
             discount.setQuantity(pairs);
             discount.set("okind", kind::discount);
             discount.set("rem", line.goods.name);
@@ -134,8 +140,8 @@ Decimal addServiceCharge(Shop &shop, Sale &sale) {
             settings.decimal(Setting::pos_service_charge_pct).isZero())
             return;
         charge = serviceCharge(settings, sale.amount());
-        sale.append(
-            specialLine(shop, sale, specialGoods(settings, Setting::pos_service_charge_goods), charge));
+        const QString code = specialGoods(settings, Setting::pos_service_charge_goods);
+        sale.append(specialLine(shop, sale, code, charge, "服務費"));
     });
     return charge;
 }

@@ -23,5 +23,6 @@ void discountSecondItems(Shop &shop, Sale &sale);
 Decimal addServiceCharge(Shop &shop, Sale &sale);
 void removeServiceCharge(const Settings &settings, Sale &sale);
 
-/// A goods code that the settings name for special lines. Never filled in, it is a row of zeros.
+/// A goods code that the settings name for special lines; empty when it was never filled in. Only discounts
+/// on the whole sale and the service charge work from the first day, under codes of zeros.
 QString specialGoods(const Settings &settings, Setting setting);

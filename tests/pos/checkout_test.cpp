@@ -92,7 +92,7 @@ TEST_F(CheckoutTest, TheServiceChargeCountsAsALineOfTheInvoice) {
 
     shop.settings.set(Setting::pos_service_charge_goods, "");
     EXPECT_FALSE(pay({}));
-    EXPECT_EQ(shop.messages.last(), "W預設貨品未設定，請確認!");
+    EXPECT_EQ(shop.messages.last(), "W服務費的貨品代號未設定，請確認!");
 }
 
 TEST_F(CheckoutTest, OnlyThePaperThatFailedIsPrintedAgain) {

@@ -115,6 +115,22 @@ TEST_F(PapersTest, thePrintedProofScans) {
     }
 }
 
+TEST_F(PapersTest, detailsOfAnInvoiceAddUp) {
+    shop.settings.set(Setting::einv_print_details, true);
+    shop.settings.set(Setting::sys_price_decimals, "2");
+    shop.settings.set(Setting::sys_amount_decimals, "2");
+    sell("G1", "蛋糕", 8, Decimal::from(u"2.95"));
+    shop.store.write([&] {
+        shop.store.execute("UPDATE outp SET taxmark = 1, tax3 = ?, tamount = ?",
+                           {Decimal::from(u"1.18"), Decimal::from(u"24.78")});
+    });
+    ASSERT_TRUE(printInvoice(shop, paper()).ok());
+    const QByteArray page = output("pdftotext", {"-layout", paperFolder + "/AB12345678-2.pdf", "-"});
+    const QString text = QString::fromUtf8(page).simplified();
+    EXPECT_TRUE(text.contains("8 x 2.95 23.60")) << text.toStdString();
+    EXPECT_TRUE(text.contains("稅額 1.18 總計 24.78")) << text.toStdString();
+}
+
 TEST_F(PapersTest, aProofThatCannotBePrintedIsToldAndNotMarked) {
     for (const auto &[setting, value] : {std::pair{"printer", "nosuchprinter"}, {"key", "12"}}) {
         if (QString(setting) == "printer")
@@ -215,4 +231,11 @@ TEST_F(PapersTest, onlyAnOpenSaleShowsAServiceChargeStillToCome) {
     const SalePaper stored = paper();
     EXPECT_EQ(total(stored), "1,500");
     EXPECT_EQ(total(SalePaper::of(shop, stored.sale, stored.lines)), "1,650");
+
+    // Tax on top, for the charge and the goods that are taxed: 5 % of 650.
+    settings.set(Setting::tax_per_item, true);
+    Row sale = stored.sale;
+    sale.set("taxmark", 1);
+    sale.set("taxamount", 500);
+    EXPECT_EQ(total(SalePaper::of(shop, sale, stored.lines)), "1,683");
 }

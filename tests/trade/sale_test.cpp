@@ -122,6 +122,20 @@ TEST_F(Discounts, OnTheWholeSale) {
     }
 }
 
+TEST_F(Discounts, WorkInAShopThatHasNamedNoGoodsForThem) {
+    const QString zeros(20, u'0'); // as in new settings
+    shop.settings.set(Setting::pos_discount_goods, zeros);
+    shop.settings.set(Setting::price_second_goods, zeros);
+    goods("PAIR", 100, {{"pairdis", 1}, {"promdis", 50}});
+    open();
+    sell("PAIR", 2);
+    discountSale(shop, *sale, 20);
+    EXPECT_EQ(sale->total(), 189);
+    EXPECT_EQ(sale->line(1).remark(), "折扣") << "a line without any name is no use to the customer";
+    // Without goods of their own these lines couldn't be told from others, and taken back.
+    EXPECT_NE(refusal([&] { discountSecondItems(shop, *sale); }), "");
+}
+
 TEST_F(Discounts, AreWholeOrNotGivenAtAll) {
     shop.settings.set(Setting::tax_per_item, true);
     shop.settings.set(Setting::pos_discount_goods_tax_free, "OFFFREE");
@@ -130,7 +144,7 @@ TEST_F(Discounts, AreWholeOrNotGivenAtAll) {
     sell("A"), sell("FREE");
     QString total;
     QObject::connect(sale.get(), &Sale::changed, [&] { total = sale->total().text(); });
-    EXPECT_EQ(refusal([&] { discountSale(shop, *sale, 150); }), "W預設貨品未設定，請確認!");
+    EXPECT_EQ(refusal([&] { discountSale(shop, *sale, 150); }), "W折扣的貨品代號未設定，請確認!");
     EXPECT_EQ(lines(), "A 1x100 FREE 1x100");
     EXPECT_EQ(total, "205") << "whoever shows the sale knows";
 }
