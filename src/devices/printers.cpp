@@ -1,4 +1,5 @@
 #include "devices/printers.h"
+#include "base/text.h"
 #include <QDir>
 #include <QFile>
 #include <QPrinter>
@@ -12,7 +13,7 @@ const QString filePrefix = QStringLiteral("file:");
 QString freshFile(const QString &printer, QString title, const QString &ending) {
     const QDir folder(printer.sliced(filePrefix.size()));
     if (!folder.mkpath(QStringLiteral(".")))
-        throw DeviceError(QStringLiteral("無法建立資料夾 %1").arg(folder.path()));
+        throw DeviceError(text("無法建立資料夾 %1", "The folder %1 can't be made").arg(folder.path()));
     for (QChar &c : title)
         if (QStringLiteral("/\\:*?\"<>|").contains(c) || c < u' ') c = u'_';
     QString file = folder.filePath(title + ending);
@@ -25,8 +26,9 @@ QPrinterInfo findPrinter(const QString &name) {
     const QPrinterInfo info =
         name.isEmpty() ? QPrinterInfo::defaultPrinter() : QPrinterInfo::printerInfo(name);
     if (info.isNull())
-        throw DeviceError(name.isEmpty() ? QStringLiteral("沒有預設的印表機")
-                                         : QStringLiteral("找不到印表機「%1」").arg(name));
+        throw DeviceError(name.isEmpty()
+                              ? text("沒有預設的印表機", "There is no default printer")
+                              : text("找不到印表機「%1」", "There is no printer \"%1\"").arg(name));
     return info;
 }
 }
@@ -48,7 +50,7 @@ void printRaw(const QString &name, const QByteArray &bytes) {
     if (name.startsWith(filePrefix)) {
         QFile file(freshFile(name, QStringLiteral("raw"), QStringLiteral(".bin")));
         if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size())
-            throw DeviceError(QStringLiteral("無法寫入 %1").arg(file.fileName()));
+            throw DeviceError(text("無法寫入 %1", "%1 can't be written").arg(file.fileName()));
         return;
     }
     const QByteArray queue = findPrinter(name).printerName().toUtf8();
@@ -60,6 +62,6 @@ void printRaw(const QString &name, const QByteArray &bytes) {
                           HTTP_STATUS_CONTINUE &&
                       cupsFinishDocument(CUPS_HTTP_DEFAULT, queue) <= IPP_STATUS_OK_CONFLICTING;
     if (!sent)
-        throw DeviceError(QStringLiteral("印表機「%1」沒有接受資料(%2)")
+        throw DeviceError(text("印表機「%1」沒有接受資料(%2)", "The printer \"%1\" took no data (%2)")
                               .arg(QString::fromUtf8(queue), QString::fromUtf8(cupsLastErrorString())));
 }

@@ -1,6 +1,7 @@
 #include "framework/preview_convert.h"
 #include "base/text.h"
 #include "framework/dialog.h"
+#include "framework/preview_range.h"
 #include "framework/theme.h"
 #include <QComboBox>
 #include <QGridLayout>
@@ -60,7 +61,7 @@ ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QD
     m_range = new QLineEdit;
     m_range->setObjectName("Text1");
     m_range->setValidator(
-        new QRegularExpressionValidator(QRegularExpression("\\s*\\d{0,3}\\s*-?\\s*\\d{0,3}\\s*"), this));
+        new QRegularExpressionValidator(QRegularExpression("\\s*\\d{0,5}\\s*-?\\s*\\d{0,5}\\s*"), this));
     m_range->setEnabled(false);
     m_some->setEnabled(conversion.format != ReportFormat::Pictures &&
                        conversion.format != ReportFormat::Saved);
@@ -97,7 +98,7 @@ ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QD
 
     connect(m_some, &QRadioButton::toggled, this, [this](bool some) {
         m_range->setEnabled(some);
-        if (some) m_range->setFocus();
+        if (some) focusLater(m_range);
     });
 }
 

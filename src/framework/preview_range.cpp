@@ -16,6 +16,10 @@ PageRange typedRange(const QString &text) {
     return {number(0), number(1)};
 }
 
+void focusLater(QWidget *widget) {
+    QMetaObject::invokeMethod(widget, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
+}
+
 PageRange orderedRange(PageRange range) {
     const int first = qMax(1, range.first);
     const int last = range.last > 0 ? range.last : first;
@@ -59,8 +63,8 @@ PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : QDialo
         m_range->setEnabled(some);
         if (!some) return;
         m_range->setText("1-100");
-        m_range->setFocus();
         m_range->selectAll();
+        focusLater(m_range);
     });
 }
 

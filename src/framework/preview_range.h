@@ -10,6 +10,9 @@ PageRange typedRange(const QString &text);
 /// The range as the preview takes it: from page 1, one page when there is no end, in order.
 PageRange orderedRange(PageRange range);
 
+/// For the field of an option: an option chosen with the arrow keys takes the focus right after it is chosen.
+void focusLater(QWidget *widget);
+
 /// Which pages shall be printed? Closing the window by its frame means all of them, Esc and "取消列印" none.
 class PageRangeDialog : public QDialog {
     Q_OBJECT

@@ -58,7 +58,7 @@ QWidget *RecordBrowser::makePages() {
     row->setContentsMargins(0, 0, 0, 0);
     const auto add = [&](const char *name, const QString &caption, int direction) {
         QToolButton *button = wordButton(name, caption);
-        button->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        button->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // as wide as the list
         connect(button, &QToolButton::clicked, this, [this, direction] { scroll(direction); });
         row->addWidget(button);
     };

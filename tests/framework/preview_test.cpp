@@ -77,6 +77,12 @@ TEST_F(Preview, PrintsTheChosenPages) {
     EXPECT_FALSE(print([](QWidget *dialog) { type(dialog, "2-"); }).contains("A1\n"));
     EXPECT_EQ(print([](QWidget *dialog) { type(dialog, "9-3"); }),
               print([](QWidget *dialog) { type(dialog, "3 - 9"); }));
+    const auto byKeyboard = [](QWidget *dialog) {
+        QTest::keyClick(dialog->windowHandle(), Qt::Key_Down);
+        QCoreApplication::processEvents();
+        for (const char key : {'3', '-', '9', '\r'}) QTest::keyClick(dialog->windowHandle(), key);
+    };
+    EXPECT_EQ(print(byKeyboard), print([](QWidget *dialog) { type(dialog, "3-9"); }));
     EXPECT_EQ(print([](QWidget *dialog) { QTest::keyClick(dialog, Qt::Key_Escape); }), QString());
     EXPECT_EQ(print([](QWidget *dialog) { dialog->close(); }), all);
 }
