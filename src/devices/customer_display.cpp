@@ -28,7 +28,7 @@ void CustomerDisplay::show(const Sale &sale, const SaleNews &news) {
     m_screen.show(sale, news);
     if (news.line < 0) return line({}, sale.total());
     const SaleLine &shown = sale.line(news.line);
-    line({shown.goods.name, shown.quantity(), shown.price(), shown.amount(sale.rules())}, sale.total());
+    line({shown.name(), shown.quantity(), shown.price(), shown.amount(sale.rules())}, sale.total());
 }
 
 void CustomerDisplay::due(Decimal total) {

@@ -25,7 +25,7 @@ LineEditor::LineEditor(const Desk &desk, Sale &sale, int line)
     grid->setSpacing(px(6));
 
     auto *goods =
-        label(m_line.goods.name + "  X " + quantityText(desk.shop.settings, m_line.quantity()), "section");
+        label(m_line.name() + "  X " + quantityText(desk.shop.settings, m_line.quantity()), "section");
     goods->setObjectName("Stextbox3");
     m_amount = label({});
     m_amount->setObjectName("Stextbox2");

@@ -210,9 +210,10 @@ QWidget *PaymentWindow::makePad() {
     const std::pair<Setting, int> amounts[] = {{S::kbd_keypad_key1, 1000}, {S::kbd_keypad_key2, 500},
                                                {S::kbd_keypad_key3, 100},  {S::kbd_keypad_key4, 50},
                                                {S::kbd_keypad_key5, 10},   {S::kbd_keypad_key6, 5}};
+    const int decimals = settings.number(S::sys_amount_decimals);
     for (const auto &[setting, usual] : amounts) {
         const Decimal own = settings.decimal(setting);
-        const Decimal amount = own > Decimal(0) ? own.rounded(0) : Decimal(usual);
+        const Decimal amount = own > Decimal(0) ? own.rounded(decimals) : Decimal(usual);
         auto *key = new Key("+" + (own > Decimal(0) ? own : amount).text(), {}, Key::Digit);
         key->setObjectName("add" + amount.text());
         key->setMinimumHeight(px(54));
@@ -220,7 +221,7 @@ QWidget *PaymentWindow::makePad() {
             auto *field = qobject_cast<QLineEdit *>(focusWidget());
             if (!field || field == m_cardNumber) return;
             const Decimal before = field->hasSelectedText() ? Decimal(0) : Decimal::from(field->text());
-            field->setText((before + amount).text(0));
+            field->setText((before + amount).text());
         });
         notes->addWidget(key);
     }

@@ -63,7 +63,7 @@ void SalesWindow::showCurrentLine() {
     const SaleLine &line = m_sale.line(m_sale.current());
     m_current->setText(QString("%1 %2 X %3")
                            .arg(line.number())
-                           .arg(line.goods.name, quantityText(m_desk.shop.settings, line.quantity())));
+                           .arg(line.name(), quantityText(m_desk.shop.settings, line.quantity())));
 }
 
 void SalesWindow::changeEvent(QEvent *event) {

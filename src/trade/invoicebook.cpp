@@ -6,7 +6,9 @@ namespace {
 QString digits(qint64 number) { return QString::number(number).rightJustified(8, u'0').right(8); }
 
 QString noBook(const Settings &settings) {
-    return QString("S 發票購買序號設定有誤,請檢查<%1>").arg(settings.text(Setting::inv_current_roll));
+    const QString key = settings.text(Setting::inv_current_roll);
+    if (key.isEmpty()) return "S 尚未選用發票號碼,請按「發票」購買或更換";
+    return QString("S 發票購買序號設定有誤,請檢查<%1>").arg(key);
 }
 }
 

@@ -60,6 +60,7 @@ public:
     Decimal quantity() const { return m_row["tradeqty"].number(); }
     Decimal price() const { return m_row["saleprice"].number(); }
     QString remark() const { return m_row["rem"].text(); }
+    QString name() const { return goods.name.isEmpty() ? remark() : goods.name; }
     QString kindText() const { return m_row["okind"].text(); }
     bool isGift() const { return kindText() == kind::gift; }
     bool isAttached() const { return kindText() == kind::attached; }

@@ -42,7 +42,7 @@ void fillLine(Shop &shop, const Row &header, SaleLine &line, const SaleRules &ru
     line.set("saleprice2", listPrice);
     line.set("discrate", percent(line.price(), listPrice));
     if (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_print_format))
-        line.set("goodname2", line.goods.name.isEmpty() ? line.remark() : line.goods.name);
+        line.set("goodname2", line.name());
 }
 
 /// `net`: what the sale brings without its tax.

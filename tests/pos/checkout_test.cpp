@@ -79,6 +79,18 @@ TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     EXPECT_EQ(stored()["cashpay"].number(), Decimal(400));
 }
 
+TEST_F(CheckoutTest, BanknotesAreAddedToCents) {
+    shop.settings.set(Setting::sys_amount_decimals, "2");
+    startSale(shop, sale);
+    sell("A002", Decimal::from(u"115.08"));
+    ASSERT_TRUE(pay([](QWidget &payment) {
+        type(payment, "15.08");
+        QTest::mouseClick(payment.findChild<QWidget *>("add100"), Qt::LeftButton);
+        press(payment, Qt::Key_F3);
+    })) << shop.messages.last().toStdString();
+    EXPECT_EQ(stored()["cashpay"].number(), Decimal::from(u"115.08"));
+}
+
 TEST_F(CheckoutTest, TheServiceChargeCountsAsALineOfTheInvoice) {
     shop.settings.set(Setting::einv_print_format, false);
     shop.settings.set(Setting::inv_printer_two_part, true);
