@@ -2,6 +2,7 @@
 #include "framework/windowcare.h"
 #include "pos/checkout.h"
 #include "support/windows.h"
+#include "trade/discounts.h"
 #include "trade/invoicebook.h"
 #include "trade/newsale.h"
 #include "trade/sample.h"
@@ -77,6 +78,14 @@ TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
         press(payment, Qt::Key_F3);
     }));
     EXPECT_EQ(stored()["cashpay"].number(), Decimal(400));
+}
+
+TEST_F(CheckoutTest, FoodWithoutTaxCanBeDiscounted) {
+    sell("E001", 245);
+    discountSale(shop, sale, 25);
+    ASSERT_TRUE(pay([](QWidget &payment) { press(payment, Qt::Key_5, Qt::AltModifier); }))
+        << shop.messages.last().toStdString();
+    EXPECT_EQ(stored()["freeamo"].number(), Decimal(220));
 }
 
 TEST_F(CheckoutTest, BanknotesAreAddedToCents) {

@@ -30,7 +30,8 @@ TEST(Sample, GivesAShopInWhichEverythingFits) {
             EXPECT_TRUE(code.isEmpty() || known(code)) << code.toStdString();
         }
     const Settings settings(shop.folder.path()); // as the next start reads them
-    for (Setting goods : {Setting::pos_discount_goods, Setting::pos_service_charge_goods,
+    for (Setting goods : {Setting::pos_discount_goods, Setting::pos_discount_goods_tax_free,
+                          Setting::pos_discount_goods_zero_rated, Setting::pos_service_charge_goods,
                           Setting::pos_quick_goods, Setting::pts_discount_goods, Setting::price_second_goods})
         EXPECT_TRUE(known(settings.text(goods))) << Settings::place(goods).name;
     EXPECT_TRUE(store.find("ctm", "ctmno", settings.text(Setting::ctm_walkin_code)));
