@@ -168,6 +168,8 @@ QWidget *PreviewWindow::makeMoves() {
     fit("whole", text("整頁&G", "Page&G"), PageView::Page);
     row->addSpacing(px(16));
     row->addWidget(m_told = label({}, "caption"), 1);
+    m_told->setSizePolicy(QSizePolicy::Ignored,
+                          QSizePolicy::Preferred); // a long path mustn't widen the window
     m_progress = new QProgressBar;
     m_progress->setFixedWidth(px(180));
     m_progress->setFormat(text("整理中 %p%", "%p%"));
@@ -195,7 +197,13 @@ void PreviewWindow::showPlace() {
 
 void PreviewWindow::find() {
     const bool found = m_pages->findNext(m_find->text());
-    m_told->setText(found || m_find->text().isEmpty() ? QString() : text("找不到", "Not found"));
+    tell(found || m_find->text().isEmpty() ? QString() : text("找不到", "Not found"));
+}
+
+void PreviewWindow::tell(const QString &what) {
+    m_told->parentWidget()->layout()->activate(); // the progress bar may just have gone
+    m_told->setText(m_told->fontMetrics().elidedText(what, Qt::ElideMiddle, m_told->width()));
+    m_told->setToolTip(what);
 }
 
 /// Pages aren't made in the background meanwhile, and a failure is told.
@@ -210,6 +218,7 @@ bool PreviewWindow::output(const std::function<bool(const Going &)> &work) {
                                     QString::fromUtf8(error.what()));
     }
     m_making.start(0);
+    makeMore();
     return done;
 }
 
@@ -232,7 +241,7 @@ void PreviewWindow::convert(const Conversion &conversion) {
     if (pictures) file.remove(".JPG");
     const bool done = output(
         [&](const Going &going) { return convertReport(*m_report, conversion.format, file, range, going); });
-    m_told->setText(done ? text("已產生 ", "Written: ") + QDir::toNativeSeparators(file) : QString());
+    tell(done ? text("已產生 ", "Written: ") + QDir::toNativeSeparators(file) : QString());
     if (done && pictures)
         m_desk.shop.messages.msgbox(QString("S轉檔完成,共轉%1張,主檔名為:").arg(m_report->pages(), 5) + file +
                                     "1.JPG....");

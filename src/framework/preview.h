@@ -30,6 +30,7 @@ private:
     void makeMore();
     void showPlace();
     void find();
+    void tell(const QString &what);
     void print();
     void convert(const Conversion &conversion);
     void open();
