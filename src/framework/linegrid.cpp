@@ -54,15 +54,16 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
     auto *side = new QVBoxLayout;
     row->addLayout(side);
     const struct {
-        const char *name, *chinese, *english, *icon;
+        const char *name, *chinese, *english, *tip, *icon;
         void (LineGrid::*press)();
-    } buttons[] = {{"Scmdbtn1", "插入一行", "Insert a row", "add", &LineGrid::insertLine},
-                   {"Scmdbtn2", "刪除一行", "Delete a row", "delete", &LineGrid::removeLine},
-                   {"Scmdbtn3", "覆製一行", "Copy a row", "list", &LineGrid::copyLine}};
+    } buttons[] = {{"Scmdbtn1", "插入一行", "Insert", "Insert a row", "add", &LineGrid::insertLine},
+                   {"Scmdbtn2", "刪除一行", "Delete", "Delete a row", "delete", &LineGrid::removeLine},
+                   {"Scmdbtn3", "覆製一行", "Copy", "Copy a row", "list", &LineGrid::copyLine}};
     for (const auto &each : buttons) {
         auto *button = new QToolButton;
         button->setObjectName(each.name);
         button->setText(text(each.chinese, each.english));
+        button->setToolTip(text(each.chinese, each.tip));
         button->setIcon(icon(each.icon));
         button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
         button->setProperty("kind", "bar");

@@ -359,6 +359,10 @@ void RecordWindow::keyPressEvent(QKeyEvent *event) {
     case Qt::Key_F6:
         return m_lines && state() != Editing::Browsing ? m_lines->startTyping() : m_records->setFocus();
     case Qt::Key_F7: return m_form->focusOn(m_spec.start) ? void() : m_form->focusFirst();
+    case Qt::Key_Return:
+    case Qt::Key_Enter: // behind the last field of the head
+        if (m_lines && state() != Editing::Browsing) return m_lines->startTyping();
+        [[fallthrough]];
     default: QDialog::keyPressEvent(event);
     }
 }

@@ -14,8 +14,7 @@ TEST_F(PhraseTest, StoresAGroupWithItsLinesTypedByKeyboard) {
     shop.messages.answers = {Answer::No, Answer::No};
     inDialog([this](QWidget &window) {
         press(window, Qt::Key_A, Qt::AltModifier);
-        type(window, "Pay\r");
-        press(window, Qt::Key_F6);
+        type(window, "Pay\r\r");
         type(window, "cash\rC1\rcheque\rC2\r");
         picture(window, "phrases");
         press(window, Qt::Key_F3);
