@@ -344,8 +344,14 @@ void PaymentWindow::confirm() {
 void PaymentWindow::payCash() {
     if (!mayUse(m_desk.shop.session, m_desk.shop.messages, "現金")) return;
     log("Scmdbtn6", "payf點現金");
-    for (const auto &[tender, field] : m_fields)
-        if (tender == Tender::Cash) field->setText(m_sale.total().text());
+    for (const auto &[tender, field] : m_fields) {
+        if (tender != Tender::Cash) continue;
+        if (!field->isEnabled()) {
+            m_desk.shop.messages.msgbox("S 不收現金,請選擇其它付款方式");
+            return;
+        }
+        field->setText(m_sale.total().text());
+    }
     confirm();
 }
 

@@ -1,3 +1,4 @@
+#include "base/big5.h"
 #include "core/accounts.h"
 #include "framework/theme.h"
 #include "framework/windowcare.h"
@@ -54,6 +55,7 @@ const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
         {"客戶修改", "代號、會員卡號或電話", &SalesWindow::enterCustomer, true},
         {"修改項次", "要修改的項次", &SalesWindow::enterLineToChange},
         {"刪除項次", "要刪除的項次", &SalesWindow::enterLineToRemove},
+        {"帳單單號", "輸入單號後再結帳", &SalesWindow::enterNumber},
         {quickPrice, "輸入單價，或掃描貨品", &SalesWindow::enterQuickPrice},
     };
     const auto found = std::ranges::find_if(
@@ -185,6 +187,12 @@ bool SalesWindow::enterAllowance(const QString &entry) {
 
 bool SalesWindow::enterBuyer(const QString &entry) {
     setBuyer(m_desk.shop.settings, m_sale, entry);
+    return true;
+}
+
+bool SalesWindow::enterNumber(const QString &entry) {
+    m_sale.set("tradeno", big5::fit(entry, 10));
+    if (!entry.isEmpty() && wantsNumber()) throw Refusal("S 此編號已存在檔內");
     return true;
 }
 

@@ -128,8 +128,16 @@ void SalesWindow::nextSale() {
     m_display.idle();
 }
 
+/// Whether the shop numbers its sales by hand and this one has no number yet, or one that is in use.
+bool SalesWindow::wantsNumber() const {
+    const Value &number = m_sale["tradeno"];
+    return numberIsTyped(m_desk.shop.settings, Document::Sale) &&
+           (number.isBlank() || m_desk.shop.store.find("outp", "tradeno", number));
+}
+
 void SalesWindow::pay() {
     if (!takeWaitingEntry()) return;
+    if (m_sale.lineCount() > 0 && wantsNumber()) return setStatus("帳單單號");
     if (const auto done = checkout(m_desk, m_sale, m_display, m_choices)) {
         m_last = done;
         nextSale();

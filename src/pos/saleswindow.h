@@ -73,6 +73,8 @@ private:
     bool enterLinePercent(const QString &entry);
     bool enterAllowance(const QString &entry);
     bool enterBuyer(const QString &entry);
+    bool enterNumber(const QString &entry);
+    bool wantsNumber() const;
     bool enterCustomer(const QString &entry);
     bool enterLineToChange(const QString &entry);
     bool enterLineToRemove(const QString &entry);

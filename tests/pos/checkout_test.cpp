@@ -80,6 +80,17 @@ TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     EXPECT_EQ(stored()["cashpay"].number(), Decimal(400));
 }
 
+TEST_F(CheckoutTest, AShopWithoutCashTakesNoneByItsKeyEither) {
+    shop.settings.set(Setting::pos_pay_off_enabled, true);
+    shop.settings.set(Setting::pos_pay_off_cash, '1');
+    sell("A002", 380);
+    EXPECT_FALSE(pay([](QWidget &payment) {
+        press(payment, Qt::Key_5, Qt::AltModifier);
+        press(payment, Qt::Key_F10);
+    }));
+    EXPECT_EQ(shop.messages.last(), "S 不收現金,請選擇其它付款方式");
+}
+
 TEST_F(CheckoutTest, FoodWithoutTaxCanBeDiscounted) {
     sell("E001", 245);
     discountSale(shop, sale, 25);

@@ -63,6 +63,19 @@ TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
     picture(*window, "after");
 }
 
+TEST_F(SalesWindowTest, AShopMayNumberItsSalesByHand) {
+    shop.settings.set(Setting::num_sales_mode, '1');
+    press(*window, Qt::Key_F10);
+    for (const char *typed : {"B7\r", "B7\rB8\r"}) { // the second time B7 is refused
+        type(*window, "A002\r");
+        press(*window, Qt::Key_F5);
+        type(*window, typed);
+        press(*window, Qt::Key_F5);
+    }
+    EXPECT_EQ(shop.messages.asked, QStringList("S 此編號已存在檔內"));
+    EXPECT_EQ(shop.store.readValue("SELECT group_concat(tradeno) FROM outp").text(), "B7,B8");
+}
+
 TEST_F(SalesWindowTest, CustomersFollowSaleAndPayment) {
     shop.settings.set(Setting::disp_enabled, true);
     shop.settings.set(Setting::disp_model, '1');
