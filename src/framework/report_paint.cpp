@@ -54,7 +54,7 @@ double aboveFirstLine(const ReportItem &item, double line) {
 
 bool isNumber(const QString &text) {
     return std::ranges::all_of(text,
-                               [](QChar c) { return c.isDigit() || QStringView(u",.-+$% ").contains(c); });
+                               [](QChar c) { return c.isDigit() || QStringView(u",.-+$%x ").contains(c); });
 }
 
 /// A number is never shortened, it is pressed together; a text ends with "…".

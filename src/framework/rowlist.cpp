@@ -237,6 +237,23 @@ protected:
 };
 }
 
+std::vector<int> RowList::letters() const {
+    const auto decimals = [this](ListColumn::Show show) {
+        switch (show) {
+        case ListColumn::Quantity: return m_shop.settings.number(Setting::sys_qty_decimals);
+        case ListColumn::Price: return m_shop.settings.number(Setting::sys_price_decimals);
+        case ListColumn::Amount: return m_shop.settings.number(Setting::sys_amount_decimals);
+        default: return 0;
+        }
+    };
+    std::vector<int> letters;
+    for (const ListColumn &column : m_columns) {
+        const int behindPoint = decimals(column.show);
+        letters.push_back(column.characters + (behindPoint > 0 ? behindPoint + 1 : 0));
+    }
+    return letters;
+}
+
 QTableView *makeListView(RowList *list) {
     auto *view = new ListView;
     view->setModel(list);
@@ -254,9 +271,7 @@ QTableView *makeListView(RowList *list) {
     view->verticalHeader()->setDefaultSectionSize(theme::px(38));
     view->horizontalHeader()->setHighlightSections(false);
     view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-    std::vector<int> letters;
-    for (const ListColumn &column : list->columns()) letters.push_back(column.characters);
-    setColumnWidths(view, letters);
+    setColumnWidths(view, list->letters());
     QScroller::grabGesture(view->viewport(), QScroller::TouchGesture);
     return view;
 }

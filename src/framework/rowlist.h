@@ -39,6 +39,8 @@ public:
     Row row(int at) const;     ///< an empty one when another station has deleted it
     int find(qint64 id) const; ///< place of a record, -1 when it isn't listed (yet)
     const std::vector<ListColumn> &columns() const { return m_columns; }
+    /// Widths of the columns in letters, with room for the decimals that the shop uses.
+    std::vector<int> letters() const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : size(); }
     int columnCount(const QModelIndex &parent = {}) const override {
