@@ -16,6 +16,7 @@
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QProgressDialog>
+#include <QScreen>
 #include <QToolButton>
 #include <QUrl>
 
@@ -63,6 +64,7 @@ PreviewWindow::PreviewWindow(const Desk &desk, std::shared_ptr<Report> report, P
     setObjectName("nvpreview");
     setWindowTitle(text("報表預覽器 V1.0", "Report Preview V1.0"));
     setWindowFlags(Qt::Window | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint);
+    setGeometry(screen()->availableGeometry()); // where no window manager sees to it
     setWindowState(Qt::WindowMaximized);
     m_pages = new PageView;
     auto *column = new QVBoxLayout(this);
