@@ -73,7 +73,7 @@ private:
         const Settings &settings = desk.shop.settings;
         for (const Setting small : {Setting::prt_receipt1_small, Setting::prt_receipt2_small,
                                     Setting::prt_receipt3_small, Setting::prt_receipt4_small})
-            if (settings.on(small)) m_choice->setValue("small", true);
+            if (m_choice->editor("small") && settings.on(small)) m_choice->setValue("small", true);
         return m_choice;
     }
 

@@ -89,6 +89,14 @@ const Form::Entry *Form::entryOf(std::string_view column) const {
     return nullptr;
 }
 
+/// nullptr only for a field that this shop doesn't show.
+const Form::Entry *Form::described(std::string_view column) const {
+    const Entry *entry = entryOf(column);
+    if (!entry && !std::ranges::count(m_fields, column, &FormField::column))
+        throw std::out_of_range("the form has no field " + std::string(column));
+    return entry;
+}
+
 /// What nobody touched stays as it came: a cost of 12.3456 shown as 12.35 isn't rounded by a save.
 Value Form::valueOf(const Entry &entry) const {
     const Value now = entry.type.value(entry.editor);
@@ -113,7 +121,7 @@ void Form::takeInto(Row &record) const {
 }
 
 Value Form::value(std::string_view column) const {
-    const Entry *entry = entryOf(column);
+    const Entry *entry = described(column);
     return entry ? valueOf(*entry) : Value();
 }
 
@@ -129,18 +137,18 @@ Row Form::values() const {
 }
 
 void Form::setValue(std::string_view column, const Value &value) {
-    if (const Entry *entry = entryOf(column)) put(const_cast<Entry &>(*entry), value);
+    if (const Entry *entry = described(column)) put(const_cast<Entry &>(*entry), value);
 }
 
 QString Form::typed(std::string_view column) const {
-    const Entry *entry = entryOf(column);
+    const Entry *entry = described(column);
     if (!entry || (entry->field->kind == FormField::Number && valueOf(*entry).isBlank())) return {};
     const auto *line = qobject_cast<QLineEdit *>(entry->editor);
     return line ? line->text() : valueOf(*entry).text();
 }
 
 void Form::type(std::string_view column, const QString &text) {
-    const Entry *entry = entryOf(column);
+    const Entry *entry = described(column);
     if (entry && open(*entry)) entry->type.type(entry->editor, text);
 }
 
@@ -156,11 +164,11 @@ std::vector<std::string> Form::columns() const {
 }
 
 void Form::setShown(std::string_view column, bool shown) {
-    if (const Entry *entry = entryOf(column)) entry->cell->setVisible(shown);
+    if (const Entry *entry = described(column)) entry->cell->setVisible(shown);
 }
 
 void Form::setCaption(std::string_view column, const QString &caption) {
-    const Entry *entry = entryOf(column);
+    const Entry *entry = described(column);
     if (!entry) return;
     if (entry->caption)
         entry->caption->setText(caption);
@@ -181,11 +189,10 @@ void Form::setState(Editing state) {
 }
 
 void Form::setLocked(std::string_view column, bool locked) {
-    for (Entry &entry : m_entries)
-        if (entry.field->column == column) {
-            entry.locked = locked;
-            applyState(entry);
-        }
+    if (auto *entry = const_cast<Entry *>(described(column))) {
+        entry->locked = locked;
+        applyState(*entry);
+    }
 }
 
 /// What takes no input is read-only and not disabled: the form stays readable and its texts can be copied.
@@ -288,7 +295,7 @@ void Form::ask(Entry &entry, const QString &window, const Values &arguments, boo
 }
 
 void Form::choose(std::string_view column) {
-    if (const Entry *entry = entryOf(column)) lookUp(const_cast<Entry &>(*entry));
+    if (const Entry *entry = described(column)) lookUp(const_cast<Entry &>(*entry));
 }
 
 /// The list for a code begins at what is typed, and a cancelled one empties the field. Its button shows `all`

@@ -25,6 +25,8 @@ public:
     using QWidget::show;
     /// Writes what stands in the editors into the record. Throws nothing: call check() before.
     void takeInto(Row &record) const;
+    // A column that no field was described with throws std::out_of_range. One that this shop doesn't show is
+    // blank and takes nothing.
     Value value(std::string_view column) const;
     Row values() const; ///< of all fields, also those that this shop doesn't show
     void setValue(std::string_view column, const Value &value);
@@ -49,6 +51,7 @@ public:
     void setShown(std::string_view column, bool shown);
     void setLocked(std::string_view column, bool locked); ///< shown, never typed
     void setCaption(std::string_view column, const QString &caption);
+    QWidget *totals() const { return m_totals; } ///< panel for below the lines; nullptr when there is none
     const std::vector<FormField> &fields() const { return m_fields; }
     std::vector<std::string> columns() const; ///< of the editors that exist, in their order
 
@@ -82,6 +85,7 @@ private:
     void prepareRange(Entry &begin, Entry &end);
     Entry *entryOf(const QObject *editor);
     const Entry *entryOf(std::string_view column) const;
+    const Entry *described(std::string_view column) const;
     Value valueOf(const Entry &entry) const;
     void put(Entry &entry, const Value &value);
     QString problemOf(const Entry &entry) const; ///< empty when all is well
@@ -102,6 +106,7 @@ private:
     std::vector<FormField> m_fields;
     const schema::Table *m_table;
     std::vector<Entry> m_entries;
+    QWidget *m_totals = nullptr;
     Editing m_state = Editing::Browsing;
     bool m_speaking = false; ///< a message about a field is open
 };

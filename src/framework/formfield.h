@@ -28,6 +28,7 @@ struct FormField {
     bool keepsText = false;      ///< an empty answer of the picker changes nothing
     bool opensByTouch = false;   ///< and not only by its button
     bool appendsText = false;    ///< the answer of the picker joins what stands there
+    bool belowLines = false;     ///< a section of totals, always in sight below a document's lines
     Decimals decimals = BySchema;
     Range range = Single;                           ///< Begin and End stand side by side, see field::from()
     int bytes = 0;                                  ///< width of a field that belongs to no table
@@ -86,6 +87,9 @@ struct FormField {
     }
     FormField appending() const {
         return with([](FormField &f) { f.appendsText = true; });
+    }
+    FormField totals() const {
+        return with([](FormField &f) { f.belowLines = true; });
     }
     FormField shows(const char *name) const {
         return with([&](FormField &f) { f.tableName = name; });

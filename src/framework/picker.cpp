@@ -1,6 +1,7 @@
 #include "framework/picker.h"
 #include "base/big5.h"
 #include "base/text.h"
+#include "framework/namecheck.h"
 #include "framework/theme.h"
 #include <QComboBox>
 #include <QKeyEvent>
@@ -132,6 +133,13 @@ std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, std::string_
 }
 
 void addPicker(WindowTable &windows, const PickerSpec &spec) {
+    if (!spec.rows) {
+        const schema::View *view = schema::view(spec.view);
+        if (!view) throw std::logic_error("window " + spec.name.toStdString() + ": no view " + spec.view);
+        const NameCheck names(spec.name, view->table);
+        names.field(spec.key);
+        names.columns(spec.columns);
+    }
     windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) {
         const Value start = arguments.empty() ? Value("") : arguments.front();
         return pickFrom(desk, spec, start, [&](RowList &list) {

@@ -1,5 +1,6 @@
 #include "framework/querydialog.h"
 #include "framework/dialog.h"
+#include "framework/namecheck.h"
 #include "framework/screenkeyboard.h"
 #include "framework/theme.h"
 
@@ -67,10 +68,10 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
     if (spec.opened) spec.opened(*form, desk);
     if (!dialog.ask(form)) return std::nullopt;
 
-    const Value key = form->value(spec.key);
-    if (!key.isBlank() && !spec.tests.contains(spec.key)) return key;
-    if (spec.hits.columns.empty()) return std::nullopt;
     const Row criteria = form->values();
+    if (criteria.has(spec.key) && !criteria[spec.key].isBlank() && !spec.tests.contains(spec.key))
+        return criteria[spec.key];
+    if (spec.hits.columns.empty()) return std::nullopt;
     const Condition condition = conditionOf(spec, criteria);
     if (condition.sql.isEmpty() && !spec.blankFindsAll) return std::nullopt;
     Rows found = spec.rows ? spec.rows(desk, criteria) : findMatches(desk.shop.store, spec, criteria, 2);
@@ -81,5 +82,14 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
 }
 
 void addQueryDialog(WindowTable &windows, const QuerySpec &spec) {
+    if (spec.rows) {
+        checkLookups(spec.name, spec.fields);
+    } else {
+        const NameCheck names(spec.name, spec.table);
+        names.field(spec.key);
+        names.form(spec.fields);
+        names.columns(spec.hits.columns);
+        for (const auto &[name, test] : spec.tests) names.field(name);
+    }
     windows.add(spec.name, [spec](const Desk &desk, const Values &) { return ask(desk, spec); });
 }

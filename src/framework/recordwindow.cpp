@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "core/changelog.h"
 #include "framework/finishwindow.h"
+#include "framework/namecheck.h"
 #include "framework/screenkeyboard.h"
 #include "framework/theme.h"
 #include <QKeyEvent>
@@ -62,10 +63,13 @@ QWidget *RecordWindow::makeMain() {
         QWidget *editor = m_form->editor(column.toStdString());
         area->ensureWidgetVisible(editor, 0, editor->height());
     });
-    if (m_spec.filled)
-        connect(m_form, &Form::left, this, [this](const QString &column) {
-            attempt([&] { m_spec.filled(*this, column.toStdString()); });
+    connect(m_form, &Form::left, this, [this](const QString &column) {
+        attempt([&] {
+            if (numbersItself() && state() == Editing::Adding && column.toStdString() == m_spec.series->date)
+                m_form->setValue(m_spec.key, nextNumber(draft()));
+            if (m_spec.filled) m_spec.filled(*this, column.toStdString());
         });
+    });
 
     auto *main = new QWidget;
     auto *column = new QVBoxLayout(main);
@@ -74,8 +78,9 @@ QWidget *RecordWindow::makeMain() {
     column->addWidget(area, 5);
     if (m_spec.lines) {
         makeLines();
-        area->setMaximumHeight(m_form->sizeHint().height() + px(4));
         column->addWidget(m_lines, 3);
+        if (QWidget *totals = m_form->totals()) column->addWidget(totals);
+        area->setMaximumHeight(m_form->sizeHint().height() + px(4));
     }
     return main;
 }
@@ -120,7 +125,7 @@ void RecordWindow::makeLines() {
 }
 
 void RecordWindow::log(const QString &control, const QString &action) {
-    shop().log.insert(windowTitle(), m_form->value(m_spec.key).text(), control, action);
+    shop().log.insert(windowTitle(), draft()[m_spec.key].text(), control, action);
 }
 
 void RecordWindow::attempt(const std::function<void()> &steps) {
@@ -199,16 +204,29 @@ void RecordWindow::press(const QString &button) {
     if (button == "seabtn") return ask(m_spec.query);
     if (button == "browbtn" && !m_spec.browse.isEmpty()) return ask(m_spec.browse);
     if (button == "prnbtn" && !m_spec.print.isEmpty())
-        m_desk.open(m_spec.print, {m_form->value(m_spec.key)});
+        m_desk.open(m_spec.print, {draft()[m_spec.key]});
     else if (button == "closebtn")
         log(button, {}), accept();
     else
         m_records->move(button);
 }
 
+bool RecordWindow::numbersItself() const {
+    return m_spec.series && !numberIsTyped(m_desk.shop.settings, m_spec.series->document);
+}
+
+QString RecordWindow::nextNumber(const Row &document) {
+    return peekNumber(shop().store, shop().settings, m_spec.series->document,
+                      document[m_spec.series->date].date());
+}
+
 void RecordWindow::add() {
     Row record = shop().store.blank(m_spec.table);
     if (m_spec.fresh) m_spec.fresh(*this, record);
+    if (numbersItself()) {
+        record.set(m_spec.key, nextNumber(record));
+        m_form->setLocked(m_spec.key, true);
+    }
     setDraft(record);
     if (m_lines) m_lines->setLines({});
     setState(Editing::Adding);
@@ -274,6 +292,9 @@ void RecordWindow::store(Row &after) {
     Rows lines = m_lines ? m_lines->lines() : Rows();
     store.write([&] {
         if (before && storedLines(before) != m_recordLines) throw StaleRecord();
+        if (!before && numbersItself())
+            after.set(m_spec.key, takeNumber(store, shop().settings, m_spec.series->document,
+                                             after[m_spec.series->date].date()));
         if (m_spec.inSave) m_spec.inSave(*this, before, after, lines);
         if (after[m_spec.key].isBlank() && !m_spec.blankKey)
             throw Refusal(m_spec.keyMissing.isEmpty() ? text("S代號未輸入", "SThe code is missing")
@@ -371,7 +392,22 @@ void RecordWindow::reject() {
     if (state() == Editing::Browsing) QDialog::reject();
 }
 
+static void checkNames(const RecordSpec &spec) {
+    const NameCheck names(spec.name, spec.table);
+    for (const std::string &name : {spec.key, spec.order, spec.start}) names.field(name);
+    names.form(spec.fields);
+    names.columns(spec.list);
+    if (spec.series) names.field(spec.series->date);
+    if (!spec.lines) return;
+    const NameCheck lines(spec.name, spec.lines->table);
+    for (const std::string &name : {spec.lines->link, spec.lines->number}) lines.field(name);
+    lines.fields(QString::fromStdString(spec.lines->order));
+    for (const LineColumn &column : spec.lines->columns)
+        if (!column.text) lines.form({column.field});
+}
+
 void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
+    checkNames(spec);
     windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         try {
             RecordWindow window(desk, spec, arguments);

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/numbers.h"
 #include "framework/commandbar.h"
 #include "framework/form.h"
 #include "framework/keypad.h"
@@ -22,6 +23,13 @@ struct RecordButton {
     QString tip = {};
 };
 
+/// Numbers that new documents get by themselves, unless the shop's settings leave them to the user: the next
+/// one is shown while the document is written, and the save takes it.
+struct DocumentSeries {
+    Document document;
+    std::string date; ///< field that the number may follow; give it a value in `fresh`
+};
+
 /// A window that maintains the records of one table, as data. See src/inventory/stock.cpp for a whole one.
 /// With lines it is a document window: header and lines are stored together. See src/framework/phrases.cpp,
 /// and tests/framework/linegrid_test.cpp for a purchase with look-ups, totals and a number of its own.
@@ -37,6 +45,7 @@ struct RecordSpec {
     QString browse = {};          ///< window of the browse button, which answers like the query
     QString keyMissing = {};      ///< message when a record without a key is saved
     std::optional<LinesSpec> lines = {};
+    std::optional<DocumentSeries> series = {};
     std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
     bool blankKey = false;                 ///< one record may go without a key
     bool everybody = false;                ///< whatever rights the user has, but for the adjustment
@@ -74,6 +83,9 @@ public:
     const Desk &desk() const { return m_desk; }
     const Values &arguments() const { return m_arguments; } ///< that the window was opened with
     const Row &record() const { return m_record; }          ///< as stored; empty when there is none
+    /// The lines that the store holds now, for hooks that take back what a document has moved. None for an
+    /// empty record.
+    Rows storedLines(const Row &record);
     Editing state() const { return m_form->state(); }
     /// The whole record as it stands now, with the fields that the form doesn't show.
     Row draft() const;
@@ -102,7 +114,8 @@ private:
     void ask(const QString &window);
     void adjust();
     void show(const Row &record);
-    Rows storedLines(const Row &record);
+    bool numbersItself() const;
+    QString nextNumber(const Row &document);
     void store(Row &after);
     void meetOtherStation(const Row &typed);
     void log(const QString &control, const QString &action);

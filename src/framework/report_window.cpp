@@ -4,6 +4,7 @@
 #include "framework/commandbar.h"
 #include "framework/dialog.h"
 #include "framework/finishwindow.h"
+#include "framework/namecheck.h"
 #include "framework/report_panel.h"
 #include "framework/screenkeyboard.h"
 #include "framework/theme.h"
@@ -140,6 +141,7 @@ void ReportWindow::adjust() {
 }
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec) {
+    checkLookups(spec.name, spec.fields);
     windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         ReportWindow(desk, spec, arguments).exec();
         return std::nullopt;

@@ -15,6 +15,8 @@ struct ReportSpec {
     std::vector<FormField> fields; ///< the choice
     QString layout;                ///< in rpt; where there is none, the columns make a list
     std::vector<ReportColumn> columns = {};
+    /// A new group begins where this field changes, with its caption and value above and the sums below.
+    /// `rows` come in that order. Only caption, field and show count.
     std::vector<ReportColumn> groups = {};
     /// With these the window shows its rows: "資料代入" lists them, and the reports hold what is listed.
     std::vector<ListColumn> list = {};

@@ -12,6 +12,14 @@ constexpr int firstRows = 300; ///< at once
 constexpr int step = 3000;     ///< takes about a millisecond
 }
 
+std::function<QString(const Shop &, const Row &)> lookedUp(const char *table, const char *field,
+                                                           const char *code, const char *tableKey) {
+    return [=, key = tableKey ? tableKey : code](const Shop &shop, const Row &row) {
+        const Row record = shop.store.find(table, key, row[code]);
+        return record ? record[field].text() : QString();
+    };
+}
+
 RowList::RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent)
     : QAbstractTableModel(parent)
     , m_shop(shop)
@@ -31,6 +39,9 @@ void RowList::select(std::string_view table, const QString &condition, const Val
 }
 
 void RowList::setRows(Rows rows) {
+    for (const ListColumn &column : m_columns)
+        if (!rows.empty() && !column.text)
+            rows.front()[column.field]; // a wrong name throws here, not while painting
     beginResetModel();
     m_table.clear();
     m_reading = false;

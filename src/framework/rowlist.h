@@ -10,11 +10,16 @@ struct ListColumn {
     enum Show { Plain, Quantity, Price, Amount, Check };
 
     QString caption;
-    std::string field;
+    std::string field = {};
     int characters = 10; ///< width of the column, in letters
     Show show = Plain;
     std::function<QString(const Shop &, const Row &)> text = {}; ///< instead of the field
 };
+
+/// Text for a column of a list or of a document's lines: a field of the record that a code in the row means.
+///     {.caption = "廠商名稱", .characters = 20, .text = lookedUp("sup", "supname", "supno")}
+std::function<QString(const Shop &, const Row &)> lookedUp(const char *table, const char *field,
+                                                           const char *code, const char *tableKey = nullptr);
 
 /// Rows for a grid. Of a table it knows the record numbers and reads a row when it is looked at. The first
 /// rows are there at once whatever the length of the table; the other numbers follow in small steps while the

@@ -23,7 +23,8 @@ static std::optional<Person> check(Shop &shop, const StaffCheckSpec &spec, const
                     spec.password ? std::optional(form.value("logid").text()) : std::nullopt);
     const bool known = !spec.shift || shop.store.find("usermark", "logno", entry.session.user);
     if (entry.result != SignIn::Passed || !known) return std::nullopt;
-    return Person{entry.session.user, entry.session.manager, form.value("schname").text()};
+    return Person{entry.session.user, entry.session.manager,
+                  spec.shift ? form.value("schname").text() : QString()};
 }
 
 std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {

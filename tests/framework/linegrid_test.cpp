@@ -28,7 +28,7 @@ const RecordSpec purchase{
     .title = "廠商進貨資料管理系統",
     .table = "inp",
     .key = "tradeno",
-    .fields = {key("進貨單號", "tradeno"), date("進貨日期", "tradedate"),
+    .fields = {key("進貨單號", "tradeno"), date("進貨日期", "tradedate"), section("").totals(),
                number("進貨小計", "amount").amount().readOnly()},
     .list = {{"進貨單號", "tradeno", 10}},
     .keyMissing = "S 進貨單號無法為空白,故不可存檔",
@@ -39,11 +39,7 @@ const RecordSpec purchase{
             .order = "line_no",
             .columns = {{number("項次", "line_no").readOnly(), 4},
                         {text("貨品代號", "goodno").opens("seekgood"), 14},
-                        {text("貨品名稱", "goodname"), 20,
-                         [](const Shop &shop, const Row &line) {
-                             const Row goods = shop.store.find("goods", "goodno", line["goodno"]);
-                             return goods ? goods["goodname"].text() : QString();
-                         }},
+                        {text("貨品名稱", "goodname"), 20, lookedUp("goods", "goodname", "goodno")},
                         {number("進貨數量", "tradeqty").quantity(), 8},
                         {number("單價", "saleprice").price(), 8},
                         {number("總價", "total"), 10,
@@ -51,12 +47,9 @@ const RecordSpec purchase{
                         {text("庫存代號", "goodno2").when(Setting::goods_unit_conv), 10}},
             .number = "line_no",
         },
-    .fresh = [](RecordWindow &, Row &document) { document.set("tradeno", "A00001"); },
-    .adding =
-        [](RecordWindow &window) {
-            window.form().setLocked("tradeno", true);
-            window.form().focusFirst();
-        },
+    .series = DocumentSeries{Document::Purchase, "tradedate"},
+    .fresh = [](RecordWindow &window,
+                Row &document) { document.set("tradedate", window.shop().clock.today()); },
     .lineFilled = findGoods,
     .linesChanged =
         [](RecordWindow &window) {
@@ -65,21 +58,23 @@ const RecordSpec purchase{
             window.form().setValue("amount", amount);
         },
     .inSave =
-        [](RecordWindow &, const Row &before, Row &document, Rows &lines) {
-            if (!before) document.set("tradeno", "A00002"); // another station took the first
+        [](RecordWindow &, const Row &, Row &, Rows &lines) {
             std::erase_if(lines, [](const Row &line) { return line["goodno"].isBlank(); });
         },
 };
 
 struct LineGridTest : testing::Test, TestDesk {
     LineGridTest() {
-        shop.add("goods", {{"goodno", "G1"}, {"gbarcode", "471"}, {"goodname", "茶"}, {"cost", Decimal::from(u"30.25")}});
+        shop.add(
+            "goods",
+            {{"goodno", "G1"}, {"gbarcode", "471"}, {"goodname", "茶"}, {"cost", Decimal::from(u"30.25")}});
         shop.add("goods", {{"goodno", "G2"}, {"goodname", "咖啡"}, {"cost", 50}});
         addPicker(windows, {.name = "seekgood",
                             .title = "商品",
                             .key = "goodno",
                             .columns = {{"商品代號", "goodno"}},
                             .view = "goods_sv"});
+        shop.settings.set(Setting::num_pur_prefix, "A");
         window = std::make_unique<RecordWindow>(desk, purchase);
         show(*window);
         press(*window, Qt::Key_A, Qt::AltModifier);
@@ -94,7 +89,6 @@ struct LineGridTest : testing::Test, TestDesk {
 }
 
 TEST_F(LineGridTest, APurchaseIsTypedScannedAndPicked) {
-    type(*window, "1150316\r");
     press(*window, Qt::Key_F6);
     type(*window, "471\r2\r\r"); // a scan, two pieces, the price as it comes
     EXPECT_EQ(shown(0, 1) + shown(0, 2) + shown(0, 5), "G1茶61");
@@ -106,6 +100,8 @@ TEST_F(LineGridTest, APurchaseIsTypedScannedAndPicked) {
     type(*window, "3");
     EXPECT_EQ(window->form().value("amount").number(), Decimal(61));
     picture(*window, "purchase");
+    EXPECT_EQ(window->form().value("tradeno").text(), "A00001");
+    shop.add("inp", {{"tradeno", "A00001"}}); // by another station
     shop.messages.answers = {Answer::No};
     press(*window, Qt::Key_F3);
 
@@ -196,4 +192,15 @@ TEST(Lines, FreeRowsAreTickedAndCompleted) {
     EXPECT_EQ(grid.lines()[0]["tradeqty"].integer(), 10);
     EXPECT_EQ(grid.lines()[1]["tradeqty"].integer(), 7);
     EXPECT_EQ(grid.lines()[1]["cost"].integer(), 50) << "fields without a column stay";
+}
+
+TEST_F(LineGridTest, ANumberByMonthFollowsTheDate) {
+    press(*window, Qt::Key_F4);
+    shop.settings.set(Setting::num_pur_mode, '3');
+    press(*window, Qt::Key_A, Qt::AltModifier);
+    EXPECT_EQ(window->form().value("tradeno").text(), "B15030001");
+    press(*window, Qt::Key_A, Qt::ControlModifier);
+    type(*window, "1150416");
+    press(*window, Qt::Key_F6);
+    EXPECT_EQ(window->form().value("tradeno").text(), "B15040001");
 }
