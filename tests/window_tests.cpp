@@ -1,9 +1,23 @@
 #include <QApplication>
+#include <QDialog>
 #include <gtest/gtest.h>
+
+/// What a window throws, for a wrong field name say, fails the test with its text and closes the dialogs.
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+    bool notify(QObject *receiver, QEvent *event) override try {
+        return QApplication::notify(receiver, event);
+    } catch (const std::exception &problem) {
+        ADD_FAILURE() << problem.what();
+        while (auto *dialog = qobject_cast<QDialog *>(activeModalWidget())) dialog->done(0);
+        return true;
+    }
+};
 
 int main(int argc, char **argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
-    QApplication app(argc, argv);
+    Application app(argc, argv);
     return RUN_ALL_TESTS();
 }

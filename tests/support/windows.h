@@ -55,7 +55,7 @@ inline void inDialog(const std::function<void(QWidget &)> &steps) {
             steps(*dialog);
             if (dialog == QApplication::activeModalWidget()) {
                 ADD_FAILURE() << "the dialog stayed open: " << dialog->objectName().toStdString();
-                static_cast<QDialog *>(dialog)->reject();
+                static_cast<QDialog *>(dialog)->done(0); // reject() is refused while a record is typed
             }
         });
     timer->start(1);
