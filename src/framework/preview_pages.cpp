@@ -87,7 +87,7 @@ bool PageView::findNext(const QString &text) {
         const int page = (start - 1 + step) % pages + 1;
         const auto pieces = m_report->pieces(page);
         for (int i = step == 0 && m_foundPage ? m_foundPiece + 1 : 0; i < int(pieces.size()); ++i) {
-            if (!pieces[i].text.contains(text, Qt::CaseInsensitive)) continue;
+            if (pieces[i].repeated || !pieces[i].text.contains(text, Qt::CaseInsensitive)) continue;
             m_foundPage = page;
             m_foundPiece = i;
             const double place = pieces[i].place.center().y() / m_report->paper().height();

@@ -62,6 +62,18 @@ TEST_F(Preview, ShowsTheFirstPageBeforeTheLastIsMade) {
     EXPECT_EQ(window.pages().currentPage(), long_->pages());
 }
 
+TEST_F(Preview, FindsTextOfTheHeadOnceAndNotOnEveryPage) {
+    const auto some = report(200, "A");
+    PreviewWindow window(desk, some);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return some->finished(); }));
+    EXPECT_TRUE(window.pages().findNext("清單"));
+    EXPECT_TRUE(window.pages().findNext("清單"));
+    EXPECT_EQ(window.pages().currentPage(), 1);
+    EXPECT_TRUE(window.pages().findNext("a200"));
+    EXPECT_EQ(window.pages().currentPage(), some->pages());
+}
+
 TEST_F(Preview, PrintsTheChosenPages) {
     shop.devices.openPrinter = openPrinter;
     shop.devices.reportPrinter.name = "file:" + shop.folder.filePath("pdf");
