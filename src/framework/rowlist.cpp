@@ -4,6 +4,7 @@
 #include <QEvent>
 #include <QHeaderView>
 #include <QScroller>
+#include <QStyledItemDelegate>
 #include <QTableView>
 #include <QTimer>
 
@@ -238,6 +239,15 @@ private:
 void setColumnWidths(QTableView *view, const std::vector<int> &letters) { new ColumnWidths(view, letters); }
 
 namespace {
+/// Long codes differ at their end.
+class CodeCells : public QStyledItemDelegate {
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override {
+        QStyledItemDelegate::initStyleOption(option, index);
+        option->textElideMode = Qt::ElideMiddle;
+    }
+};
+
 /// Home and End go to the first and the last row; a choice of whole rows has no use for columns.
 class ListView : public QTableView {
 protected:
@@ -274,7 +284,7 @@ QTableView *makeListView(RowList *list) {
     view->setAlternatingRowColors(true);
     view->setShowGrid(false);
     view->setWordWrap(false);
-    view->setTextElideMode(Qt::ElideMiddle); // long codes and names differ at their end
+    view->setItemDelegateForColumn(0, new CodeCells(view));
     view->setTabKeyNavigation(false);
     view->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
     view->verticalHeader()->hide();
