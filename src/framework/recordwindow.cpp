@@ -55,6 +55,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
 QWidget *RecordWindow::makeMain() {
     m_form = new Form(m_desk, m_spec.fields, m_spec.table);
     auto *area = new QScrollArea;
+    area->setFocusPolicy(Qt::NoFocus); // a touch beside a field leaves the focus where it is
     area->setWidgetResizable(true);
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidget(m_form);
