@@ -65,7 +65,6 @@ public:
         sign->setProperty("warning", *kind.sign == '!');
         sign->setAlignment(Qt::AlignCenter);
         auto *shown = theme::label(message, "message");
-        shown->setTextFormat(Qt::PlainText);
         shown->setWordWrap(true);
         shown->setMinimumWidth(theme::px(360));
 

@@ -36,7 +36,6 @@ TextEditor::TextEditor(const Desk &desk, const EditedText &work)
     m_told = label({}, "state");
     m_told->setObjectName("told");
     m_told->setWordWrap(true);
-    m_told->setTextFormat(Qt::PlainText);
     m_told->setTextInteractionFlags(Qt::TextSelectableByMouse);
     m_place = label({}, "caption");
 

@@ -291,6 +291,7 @@ QFrame *theme::panel() {
 
 QLabel *theme::label(const QString &text, const char *role) {
     auto *result = new QLabel(text);
+    result->setTextFormat(Qt::PlainText); // a name may well begin with "<S>"
     if (*role) result->setProperty("role", role);
     return result;
 }

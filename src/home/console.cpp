@@ -63,10 +63,7 @@ Console::Console(const Desk &desk) : QDialog(desk.parent), m_shop(desk.shop), m_
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(px(20), px(16), px(20), px(16));
     column->setSpacing(px(8));
-    for (QLabel **label : {&m_screen, &m_question, &m_foot}) {
-        *label = theme::label({});
-        (*label)->setTextFormat(Qt::PlainText);
-    }
+    for (QLabel **label : {&m_screen, &m_question, &m_foot}) *label = theme::label({});
     m_screen->setStyleSheet(columns);
     m_screen->setAlignment(Qt::AlignTop);
     m_screen->setMinimumSize(px(700), px(360));
