@@ -125,6 +125,7 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     if (!field.tableName.empty()) {
         entry.name = label({}, "caption");
         entry.name->setObjectName(name + "_name");
+        entry.name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // the code needs its room
         row->addWidget(entry.name, 3);
     }
     return entry;

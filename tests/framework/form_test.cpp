@@ -49,3 +49,16 @@ TEST(Form, ArrowsChooseAlsoWhenNothingIsChosenYet) {
         EXPECT_EQ(form.value("sex").text(), chosen);
     }
 }
+
+TEST(Form, ALongNameLeavesTheCodeItsRoom) {
+    TestDesk desk;
+    desk.shop.add("goods", {{"goodno", "A1"}, {"goodname", QString(98, 'W')}});
+    Form form(desk.desk,
+              {lookup("庫存代號", "pgoodno", "seekgood", "goods", "goodno").shows("goodname").span(12)},
+              "goods");
+    show(form);
+    const int room = form.editor("pgoodno")->width();
+    form.setValue("pgoodno", "A1");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(form.editor("pgoodno")->width(), room);
+}
