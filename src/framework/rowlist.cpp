@@ -248,13 +248,25 @@ class CodeCells : public QStyledItemDelegate {
     }
 };
 
-/// Home and End go to the first and the last row; a choice of whole rows has no use for columns.
+/// Home and End go to the first and the last row; a choice of whole rows has no use for columns. Keys that
+/// may lead far down wait for the rest of a list that is still being read.
 class ListView : public QTableView {
+public:
+    explicit ListView(RowList *list) : m_list(list) { setModel(list); }
+    void keyboardSearch(const QString &typed) override {
+        m_list->complete();
+        QTableView::keyboardSearch(typed);
+    }
+
 protected:
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override {
+        if (action == MoveEnd) m_list->complete();
         const bool toEnd = action == MoveHome || action == MoveEnd;
         return QTableView::moveCursor(action, toEnd ? modifiers | Qt::ControlModifier : modifiers);
     }
+
+private:
+    RowList *m_list;
 };
 }
 
@@ -276,8 +288,7 @@ std::vector<int> RowList::letters() const {
 }
 
 QTableView *makeListView(RowList *list) {
-    auto *view = new ListView;
-    view->setModel(list);
+    auto *view = new ListView(list);
     view->setSelectionBehavior(QAbstractItemView::SelectRows);
     view->setSelectionMode(QAbstractItemView::SingleSelection);
     view->setEditTriggers(QAbstractItemView::NoEditTriggers);

@@ -3,6 +3,7 @@
 #include "support/windows.h"
 #include <QLabel>
 #include <QRandomGenerator>
+#include <QTableView>
 
 namespace {
 struct RowListTest : testing::Test, TestDesk {
@@ -62,6 +63,19 @@ TEST_F(RowListTest, TypingLeadsToTheFirstKeyThatBeginsSo) {
         const QModelIndexList hits =
             list.match(list.index(0, 0), Qt::DisplayRole, typed, 1, Qt::MatchStartsWith);
         EXPECT_EQ(hits.value(0).data().toString(), QString::fromUtf8(found)) << typed;
+    }
+}
+
+TEST_F(RowListTest, KeysReachRowsThatAreStillToCome) {
+    fill(4000);
+    const std::unique_ptr<QTableView> view(makeListView(&list));
+    for (const auto &[key, row] : {std::pair(Qt::Key_End, 3999), std::pair(Qt::Key_9, -1)}) {
+        list.select("goods", {}, {}, "goodno");
+        ASSERT_FALSE(list.isComplete());
+        view->selectRow(0);
+        QTest::keyClick(view.get(), key);
+        const int at = view->currentIndex().row();
+        EXPECT_TRUE(row < 0 ? list.row(at)["goodno"].text().startsWith('9') : at == row) << at;
     }
 }
 
