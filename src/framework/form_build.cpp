@@ -43,7 +43,10 @@ void Form::build() {
         if (field.condition && !field.condition(m_desk.shop)) continue;
         if (field.kind == FormField::Section) {
             startSection(field.caption, i + 1);
-            if (field.belowLines) m_totals = panels.back();
+            if (field.belowLines) {
+                m_totals = panels.back();
+                panels.pop_back();
+            }
             continue;
         }
         if (!grid) startSection({}, i);
