@@ -19,7 +19,7 @@ QDate businessDay(const Settings &settings, const QDateTime &now) {
 
 TaxKind defaultTaxKind(const Settings &settings) {
     if (settings.is(Setting::tax_default_kind, '0')) return TaxKind::Added;
-    return settings.is(Setting::tax_default_kind, '1') ? TaxKind::Included : TaxKind::Zero;
+    return settings.is(Setting::tax_default_kind, '2') ? TaxKind::Zero : TaxKind::Included;
 }
 
 void stampStart(Shop &shop, Row &header) {
