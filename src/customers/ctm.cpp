@@ -8,9 +8,6 @@ std::vector<FormField> fields() {
     const auto hasReferrer = [](const Shop &shop) {
         return shop.settings.on(pts_show_referrer) && shop.settings.on(pts_enabled);
     };
-    const auto showsCommissions = [](const Shop &shop) {
-        return shop.settings.on(staff_comm_enabled) || shop.settings.on(staff_comm_show_rate);
-    };
     return {
         section("基本資料"),
         key("客戶代號", "ctmno").opens("seekctm"),
@@ -40,7 +37,7 @@ std::vector<FormField> fields() {
         number("折　　數", "discrate").note("％"),
         number("結  帳  日", "debtday"),
 
-        section("佣金").when(showsCommissions),
+        section("佣金"),
         number("佣金(一)", "cmrate1").note("％").when(staff_comm_enabled),
         number("佣金(二)", "cmrate2").note("％").when(staff_comm_enabled),
         number("佣金(三)", "cmrate3").note("％").when(staff_comm_enabled),

@@ -30,26 +30,28 @@ void Form::build() {
     std::vector<QFrame *> panels;
     QGridLayout *grid = nullptr;
     int line = 0, at = 0, captionWidth = 0;
-    const auto startSection = [&](const QString &caption, size_t firstField) {
+    FormField section;
+    const auto startSection = [&](size_t firstField) {
         captionWidth = captionWidthFrom(firstField);
-        panels.push_back(panel());
-        grid = sectionLayout(panels.back(), caption);
-        line = caption.isEmpty() ? 0 : 1;
+        QFrame *frame = panel();
+        grid = sectionLayout(frame, section.caption);
+        line = section.caption.isEmpty() ? 0 : 1;
         at = 0;
+        if (section.belowLines)
+            m_totals = frame;
+        else
+            panels.push_back(frame);
     };
     m_entries.reserve(m_fields.size());
     for (size_t i = 0; i < m_fields.size(); ++i) {
         const FormField &field = m_fields[i];
         if (field.condition && !field.condition(m_desk.shop)) continue;
         if (field.kind == FormField::Section) {
-            startSection(field.caption, i + 1);
-            if (field.belowLines) {
-                m_totals = panels.back();
-                panels.pop_back();
-            }
+            section = field;
+            grid = nullptr; // a section without a field that this shop shows isn't there
             continue;
         }
-        if (!grid) startSection({}, i);
+        if (!grid) startSection(i);
         if (at + field.twelfths > 12) ++line, at = 0;
         m_entries.push_back(makeEntry(field, captionWidth));
         grid->addWidget(m_entries.back().cell, line, at, 1, field.twelfths);

@@ -9,10 +9,6 @@ bool seesCost(const Shop &shop) {
     return !shop.settings.on(Setting::rights_enabled) || shop.session.seesCost;
 }
 
-bool showsCommissions(const Shop &shop) {
-    return shop.settings.on(Setting::staff_comm_enabled) || shop.settings.on(Setting::staff_comm_show_rate);
-}
-
 bool keepsStock(const Shop &shop) { return !shop.settings.is(Setting::pur_enabled, '0'); }
 
 std::vector<FormField> fields() {
@@ -61,7 +57,7 @@ std::vector<FormField> fields() {
         check("計重", "weightmk").span(4).when(scale_enabled),
         number("載具重量", "gw").quantity().when(scale_enabled),
 
-        section("佣金").when(showsCommissions),
+        section("佣金"),
         number("佣金(一)", "gdrate1").note("％").when(staff_comm_enabled),
         number("佣金(二)", "gdrate2").note("％").when(staff_comm_enabled),
         number("佣金(三)", "gdrate3").note("％").when(staff_comm_enabled),

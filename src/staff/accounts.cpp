@@ -81,7 +81,7 @@ std::vector<FormField> accountFields() {
             text("員工電話", "tel1").readOnly(),
             check("管理人員", "smark"),
 
-            section("操作權限").when(rights),
+            section("操作權限"),
             check("不可新增", "ok1").when(rights),
             check("不可查詢", "ok2").when(rights),
             check("不可修改", "ok3").when(rights),
