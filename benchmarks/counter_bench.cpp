@@ -1,9 +1,9 @@
 #include "bench.h"
-#include "framework/theme.h"
+#include "framework/widgets/theme.h"
 #include "home/installation.h"
-#include "pos/saleswindow.h"
-#include "trade/invoicebook.h"
-#include "windows.h"
+#include "pos/sales_window.h"
+#include "trade/invoice_book.h"
+#include "all_windows.h"
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>

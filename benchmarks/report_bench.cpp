@@ -1,5 +1,5 @@
 #include "bench.h"
-#include "framework/preview_pages.h"
+#include "framework/printing/preview_pages.h"
 
 namespace {
 /// What a preview does until its first page is seen.

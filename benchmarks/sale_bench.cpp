@@ -2,8 +2,8 @@
 #include "bench.h"
 #include "home/installation.h"
 #include "trade/add_goods.h"
-#include "trade/invoicebook.h"
-#include "trade/newsale.h"
+#include "trade/invoice_book.h"
+#include "trade/new_sale.h"
 #include "trade/save.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "bench.h"
 #include "home/installation.h"
-#include "home/signin.h"
+#include "home/sign_in.h"
 #include "home/start.h"
-#include "windows.h"
+#include "all_windows.h"
 
 namespace {
 void start(const QString &folder) {

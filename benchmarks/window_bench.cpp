@@ -1,9 +1,9 @@
 #include "bench.h"
-#include "framework/picker.h"
-#include "framework/recordwindow.h"
-#include "framework/theme.h"
+#include "framework/kinds/picker.h"
+#include "framework/kinds/record_window.h"
+#include "framework/widgets/theme.h"
 #include "home/installation.h"
-#include "windows.h"
+#include "all_windows.h"
 #include <QApplication>
 #include <QTimer>
 

@@ -1,12 +1,12 @@
 #include "base/text.h"
-#include "framework/messagebox.h"
-#include "framework/theme.h"
-#include "framework/windowcare.h"
+#include "framework/widgets/message_box.h"
+#include "framework/widgets/theme.h"
+#include "framework/widgets/window_care.h"
 #include "home/installation.h"
-#include "home/signin.h"
+#include "home/sign_in.h"
 #include "home/start.h"
 #include "home/unattended.h"
-#include "windows.h"
+#include "all_windows.h"
 #include <QApplication>
 #include <QCryptographicHash>
 #include <QDir>

@@ -2,7 +2,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "core/shop.h"
-#include "store/datafolder.h"
+#include "store/data_folder.h"
 
 namespace {
 constexpr const char *copiedFolders[] = {"rpt", "data", "prg"};

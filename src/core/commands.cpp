@@ -1,7 +1,7 @@
 #include "core/commands.h"
 #include "base/text.h"
 #include "core/accounts.h"
-#include "core/tablerepair.h"
+#include "core/table_repair.h"
 #include "store/append.h"
 #include <sqlite3.h>
 

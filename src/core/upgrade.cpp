@@ -3,9 +3,9 @@
 #include "core/maintenance.h"
 #include "core/shop.h"
 #include "store/append.h"
-#include "store/datafolder.h"
+#include "store/data_folder.h"
 #include "store/presence.h"
-#include "store/tablefile.h"
+#include "store/table_file.h"
 
 namespace {
 using namespace maintenance;

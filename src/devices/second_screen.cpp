@@ -1,6 +1,6 @@
 #include "devices/second_screen.h"
 #include "core/shop.h"
-#include "store/tablefile.h"
+#include "store/table_file.h"
 #include <QProcess>
 
 namespace {

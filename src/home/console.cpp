@@ -2,8 +2,8 @@
 #include "base/text.h"
 #include "core/accounts.h"
 #include "core/commands.h"
-#include "framework/desk.h"
-#include "framework/theme.h"
+#include "framework/widgets/desk.h"
+#include "framework/widgets/theme.h"
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>

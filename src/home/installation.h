@@ -1,5 +1,5 @@
 #pragma once
-#include "core/changelog.h"
+#include "core/change_log.h"
 #include "core/devices.h"
 #include "core/shop.h"
 #include "store/presence.h"

@@ -1,9 +1,9 @@
 #include "home/menu.h"
 #include "base/text.h"
-#include "framework/desk.h"
-#include "framework/finishwindow.h"
-#include "framework/key.h"
-#include "framework/theme.h"
+#include "framework/widgets/desk.h"
+#include "framework/widgets/finish_window.h"
+#include "framework/widgets/key.h"
+#include "framework/widgets/theme.h"
 #include <QDialog>
 #include <QFrame>
 #include <QGridLayout>

@@ -1,8 +1,8 @@
 #include "home/start.h"
-#include "base/tempfile.h"
+#include "base/temporary_name.h"
 #include "core/accounts.h"
-#include "core/changelog.h"
-#include "home/firststart.h"
+#include "core/change_log.h"
+#include "home/first_start.h"
 #include "home/installation.h"
 #include <QFile>
 

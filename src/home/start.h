@@ -1,5 +1,5 @@
 #pragma once
-#include "framework/desk.h"
+#include "framework/widgets/desk.h"
 
 /// The steps between the opened shop and the sign-in: maintenance console, version, first account, change
 /// log. False when the program has to end.

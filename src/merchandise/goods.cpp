@@ -1,6 +1,6 @@
-#include "framework/fieldpopup.h"
-#include "framework/picturebox.h"
-#include "framework/recordwindow.h"
+#include "framework/kinds/field_popup.h"
+#include "framework/kinds/picture_window.h"
+#include "framework/kinds/record_window.h"
 
 using namespace field;
 

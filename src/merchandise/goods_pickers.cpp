@@ -1,4 +1,4 @@
-#include "framework/querydialog.h"
+#include "framework/kinds/query_dialog.h"
 #include "trade/goods_code.h"
 
 using namespace field;

@@ -1,9 +1,9 @@
 #include "pos/call_number.h"
 #include "core/numbers.h"
-#include "framework/dialog.h"
-#include "framework/form.h"
-#include "framework/numberpad.h"
-#include "framework/screenkeyboard.h"
+#include "framework/forms/dialog.h"
+#include "framework/forms/form.h"
+#include "framework/widgets/number_pad.h"
+#include "framework/widgets/screen_keyboard.h"
 
 bool changeCallNumber(const Desk &desk) {
     Dialog dialog(desk, "snoset", "流水叫號設定");

@@ -1,9 +1,9 @@
 #include "pos/catalogue.h"
 #include "base/text.h"
 #include "core/format.h"
-#include "framework/hotkey.h"
-#include "framework/key.h"
-#include "framework/theme.h"
+#include "framework/widgets/hot_key.h"
+#include "framework/widgets/key.h"
+#include "framework/widgets/theme.h"
 #include <QButtonGroup>
 #include <QGridLayout>
 #include <QPainter>

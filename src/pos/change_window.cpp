@@ -1,8 +1,8 @@
 #include "pos/change_window.h"
 #include "core/format.h"
-#include "framework/dialog.h"
-#include "framework/finishwindow.h"
-#include "framework/theme.h"
+#include "framework/forms/dialog.h"
+#include "framework/widgets/finish_window.h"
+#include "framework/widgets/theme.h"
 #include <QLabel>
 #include <QTimer>
 

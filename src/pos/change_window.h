@@ -1,5 +1,5 @@
 #pragma once
-#include "framework/desk.h"
+#include "framework/widgets/desk.h"
 
 /// Shows the change for ten seconds, or until it is closed.
 void showChange(const Desk &desk, Decimal change);

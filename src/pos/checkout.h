@@ -1,6 +1,6 @@
 #pragma once
 #include "devices/customer_display.h"
-#include "framework/desk.h"
+#include "framework/widgets/desk.h"
 #include "trade/sale.h"
 
 struct Checkout {

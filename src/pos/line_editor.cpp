@@ -1,10 +1,10 @@
 #include "pos/line_editor.h"
 #include "core/format.h"
-#include "framework/dialog.h"
-#include "framework/key.h"
-#include "framework/numberpad.h"
-#include "framework/theme.h"
-#include "framework/windowcare.h"
+#include "framework/forms/dialog.h"
+#include "framework/widgets/key.h"
+#include "framework/widgets/number_pad.h"
+#include "framework/widgets/theme.h"
+#include "framework/widgets/window_care.h"
 #include "trade/line_changes.h"
 #include <QGridLayout>
 #include <QKeyEvent>

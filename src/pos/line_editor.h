@@ -1,5 +1,5 @@
 #pragma once
-#include "framework/desk.h"
+#include "framework/widgets/desk.h"
 #include "trade/sale.h"
 #include <QFrame>
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "devices/customer_display.h"
-#include "framework/desk.h"
-#include "framework/key.h"
+#include "framework/widgets/desk.h"
+#include "framework/widgets/key.h"
 #include "trade/sale.h"
 #include <QDialog>
 #include <QTimer>

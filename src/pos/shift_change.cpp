@@ -1,7 +1,7 @@
 #include "pos/shift_change.h"
-#include "framework/dialog.h"
-#include "framework/staffcheck.h"
-#include "framework/theme.h"
+#include "framework/forms/dialog.h"
+#include "framework/kinds/staff_check.h"
+#include "framework/widgets/theme.h"
 #include "trade/sale.h"
 #include <QLabel>
 #include <QPushButton>

@@ -1,9 +1,9 @@
 #include "core/accounts.h"
 #include "base/secret.h"
 #include "core/lookup.h"
-#include "framework/fieldpopup.h"
-#include "framework/querydialog.h"
-#include "framework/recordwindow.h"
+#include "framework/kinds/field_popup.h"
+#include "framework/kinds/query_dialog.h"
+#include "framework/kinds/record_window.h"
 
 using namespace field;
 

@@ -1,5 +1,5 @@
-#include "framework/querydialog.h"
-#include "framework/recordwindow.h"
+#include "framework/kinds/query_dialog.h"
+#include "framework/kinds/record_window.h"
 
 using namespace field;
 

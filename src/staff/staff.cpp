@@ -1,6 +1,6 @@
-#include "framework/picturebox.h"
-#include "framework/querydialog.h"
-#include "framework/recordwindow.h"
+#include "framework/kinds/picture_window.h"
+#include "framework/kinds/query_dialog.h"
+#include "framework/kinds/record_window.h"
 
 using namespace field;
 

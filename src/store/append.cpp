@@ -1,6 +1,6 @@
 #include "store/append.h"
 #include "store/store.h"
-#include "store/tablefile.h"
+#include "store/table_file.h"
 
 namespace {
 QDate dateFrom(const QString &text) {

@@ -1,5 +1,5 @@
 #include "trade/discounts.h"
-#include "trade/servicecharge.h"
+#include "trade/service_charge.h"
 #include <algorithm>
 
 namespace {

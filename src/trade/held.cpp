@@ -1,7 +1,7 @@
 #include "trade/held.h"
-#include "base/tempfile.h"
+#include "base/temporary_name.h"
 #include "core/numbers.h"
-#include "trade/newsale.h"
+#include "trade/new_sale.h"
 
 namespace {
 /// Lines of a document as those of an open sale.

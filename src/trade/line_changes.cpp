@@ -1,5 +1,5 @@
 #include "trade/line_changes.h"
-#include "trade/newsale.h"
+#include "trade/new_sale.h"
 
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark) {
     sale.change([&] {

@@ -1,6 +1,6 @@
 #include "trade/sale_customer.h"
 #include "core/identity.h"
-#include "trade/newsale.h"
+#include "trade/new_sale.h"
 
 Row findCustomer(Store &store, const QString &entry) {
     const QString key = entry.trimmed();

@@ -3,7 +3,7 @@
 #include "base/dates.h"
 #include "core/format.h"
 #include "core/numbers.h"
-#include "trade/invoicebook.h"
+#include "trade/invoice_book.h"
 #include "trade/stock.h"
 #include <QFile>
 #include <QRandomGenerator>

@@ -1,9 +1,9 @@
 #include "trade/save.h"
-#include "core/changelog.h"
+#include "core/change_log.h"
 #include "core/numbers.h"
 #include "trade/balances.h"
-#include "trade/newsale.h"
-#include "trade/salerecord.h"
+#include "trade/new_sale.h"
+#include "trade/sale_record.h"
 #include "trade/stock.h"
 
 namespace {

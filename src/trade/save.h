@@ -1,5 +1,5 @@
 #pragma once
-#include "trade/invoiceplan.h"
+#include "trade/invoice_plan.h"
 
 /// What the checkout asks before it takes money: why this sale can't be paid and stored now, in words for the
 /// user. `invoiceWanted`: the cashier's choice between 要印 and 不印.

@@ -1,5 +1,5 @@
 #include "core/accounts.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 
 namespace {
 struct AccountsTest : testing::Test {

@@ -1,5 +1,5 @@
 #include "core/backup.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 
 namespace {
 struct BackupTest : testing::Test {

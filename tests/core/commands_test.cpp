@@ -1,6 +1,6 @@
 #include "base/secret.h"
 #include "core/commands.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 
 namespace {
 struct CommandsTest : testing::Test {

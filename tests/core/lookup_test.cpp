@@ -1,5 +1,5 @@
 #include "core/lookup.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 
 TEST(LookUp, FindsOneFieldByItsKeys) {
     TestShop shop;

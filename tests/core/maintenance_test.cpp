@@ -1,7 +1,7 @@
 #include "base/secret.h"
 #include "core/maintenance.h"
-#include "store/tablefile.h"
-#include "support/testshop.h"
+#include "store/table_file.h"
+#include "support/test_shop.h"
 
 namespace {
 struct MaintenanceTest : testing::Test {

@@ -1,6 +1,6 @@
 #include "core/numbers.h"
 #include "support/station.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 
 namespace {
 struct Case {

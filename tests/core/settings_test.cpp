@@ -1,6 +1,6 @@
 #include "core/settings.h"
 #include "core/settings_check.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>

@@ -1,6 +1,6 @@
 #include "base/big5.h"
 #include "devices/customer_display.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 #include <QSemaphore>
 
 namespace {

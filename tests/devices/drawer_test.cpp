@@ -1,5 +1,5 @@
 #include "devices/drawer.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 
 namespace {
 const QByteArray standard("\x1Bp\0\x32\xFA", 5), own("\x1Bp0 \x32\xFA", 6);

@@ -1,6 +1,6 @@
 #include "devices/second_screen.h"
-#include "store/tablefile.h"
-#include "support/testshop.h"
+#include "store/table_file.h"
+#include "support/test_shop.h"
 
 namespace {
 struct SecondScreenTest : testing::Test {

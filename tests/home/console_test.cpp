@@ -1,5 +1,5 @@
 #include "home/console.h"
-#include "support/windows.h"
+#include "support/test_desk.h"
 #include <QLabel>
 #include <QLineEdit>
 

@@ -1,4 +1,4 @@
-#include "core/changelog.h"
+#include "core/change_log.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include <QCoreApplication>

@@ -1,6 +1,6 @@
 #include "core/accounts.h"
 #include "home/start.h"
-#include "support/windows.h"
+#include "support/test_desk.h"
 
 TEST(StartTest, TellsWhichPasswordsAreLostWithTheKeyFile) {
     TestDesk test;

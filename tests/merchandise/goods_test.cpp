@@ -1,9 +1,9 @@
 #include "base/big5.h"
-#include "framework/picturebox.h"
-#include "framework/recordwindow.h"
-#include "support/windows.h"
+#include "framework/forms/picture_box.h"
+#include "framework/kinds/record_window.h"
+#include "support/test_desk.h"
 #include "trade/sample.h"
-#include "windows.h"
+#include "all_windows.h"
 #include <QFileDialog>
 #include <QTableView>
 #include <QToolButton>

@@ -1,6 +1,6 @@
 #include "core/numbers.h"
 #include "pos/call_number.h"
-#include "support/windows.h"
+#include "support/test_desk.h"
 #include <QPushButton>
 
 TEST(CallNumberTest, GoesOnFromTheOneThatWasSet) {

@@ -1,5 +1,5 @@
 #include "pos/catalogue.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 
 TEST(CatalogueTest, PagesHoldThreeCategoriesInTheirOrder) {
     TestShop shop;

@@ -1,10 +1,10 @@
 #include "devices/printers.h"
-#include "framework/windowcare.h"
+#include "framework/widgets/window_care.h"
 #include "pos/checkout.h"
-#include "support/windows.h"
+#include "support/test_desk.h"
 #include "trade/discounts.h"
-#include "trade/invoicebook.h"
-#include "trade/newsale.h"
+#include "trade/invoice_book.h"
+#include "trade/new_sale.h"
 #include "trade/sample.h"
 #include <QPrinter>
 

@@ -1,8 +1,8 @@
 #include "core/accounts.h"
-#include "framework/recordwindow.h"
-#include "framework/windowcare.h"
-#include "staff/windows.h"
-#include "support/windows.h"
+#include "framework/kinds/record_window.h"
+#include "framework/widgets/window_care.h"
+#include "staff/window_list.h"
+#include "support/test_desk.h"
 #include <QLineEdit>
 #include <QTableView>
 

@@ -1,4 +1,4 @@
-#include "support/testcashier.h"
+#include "support/test_cashier.h"
 
 TEST(HeldSale, ComesBackWholeAndOnce) {
     TestShop shop;

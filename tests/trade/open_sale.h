@@ -1,5 +1,5 @@
 #pragma once
-#include "support/testshop.h"
+#include "support/test_shop.h"
 #include "trade/sale.h"
 
 /// A shop with some goods and a sale that has just begun: tax on top, 5 %, whole dollars.

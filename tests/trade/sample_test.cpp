@@ -1,5 +1,5 @@
 #include "core/identity.h"
-#include "support/testshop.h"
+#include "support/test_shop.h"
 #include "trade/sample.h"
 
 namespace {

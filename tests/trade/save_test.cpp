@@ -1,5 +1,5 @@
 #include "support/station.h"
-#include "support/testcashier.h"
+#include "support/test_cashier.h"
 #include <QElapsedTimer>
 #include <QThread>
 #include <set>

@@ -1,0 +1,26 @@
+#include "all_windows.h"
+#include "customers/window_list.h"
+#include "framework/adjust/adjust.h"
+#include "framework/widgets/calendar.h"
+#include "setup/phrases.h"
+#include "home/window_list.h"
+#include "inventory/window_list.h"
+#include "invoice/window_list.h"
+#include "merchandise/window_list.h"
+#include "pos/sales_window.h"
+#include "staff/window_list.h"
+
+WindowTable allWindows() {
+    WindowTable windows;
+    addHomeWindows(windows);
+    addPhraseWindows(windows);
+    addAdjustmentWindows(windows);
+    addCalendar(windows);
+    addMerchandiseWindows(windows);
+    addCustomerWindows(windows);
+    addInventoryWindows(windows);
+    addInvoiceWindows(windows);
+    addSalesWindows(windows);
+    addStaffWindows(windows);
+    return windows;
+}

@@ -1,0 +1,5 @@
+#pragma once
+#include "framework/widgets/desk.h"
+
+/// Every window of the program. Each folder names its own in its windows.h.
+WindowTable allWindows();

@@ -1,0 +1,131 @@
+#include "core/table_repair.h"
+#include "base/text.h"
+#include <QFile>
+#include <QtEndian>
+#include <algorithm>
+
+namespace {
+bool isTableType(char type) {
+    static constexpr quint8 known[] = {0x02, 0x03, 0x30, 0x31, 0x32, 0x43,
+                                       0x63, 0x83, 0x8B, 0xCB, 0xF5, 0xFB};
+    return std::ranges::find(known, quint8(type)) != std::end(known);
+}
+
+int openFile(QFile &file) {
+    if (!file.exists()) return -2;
+    return file.open(QIODevice::ReadWrite) ? 0 : -5;
+}
+
+struct TableHeader {
+    explicit TableHeader(QFile &file) {
+        const QByteArray bytes = file.read(32).leftJustified(32, '\0');
+        type = bytes[0];
+        count = qFromLittleEndian<quint32>(bytes.data() + 4);
+        length = qFromLittleEndian<quint16>(bytes.data() + 8);
+        recordLength = qFromLittleEndian<quint16>(bytes.data() + 10);
+        if (recordLength > 0) trueCount = std::max<qint64>(0, (file.size() - length) / recordLength);
+    }
+    char type;
+    qint64 count, length, recordLength, trueCount = 0;
+};
+
+void writeAt(QFile &file, qint64 at, const QByteArray &bytes) {
+    file.seek(at);
+    file.write(bytes);
+    file.flush();
+}
+
+QByteArray littleEndian(quint32 number) {
+    QByteArray bytes(4, '\0');
+    qToLittleEndian(number, bytes.data());
+    return bytes;
+}
+}
+
+int ufixdbf(const QString &path) {
+    QFile file(path);
+    if (const int error = openFile(file)) return error;
+    if (file.size() <= 64) return -11;
+    const TableHeader header(file);
+    if (!isTableType(header.type)) return -12;
+    if (header.length <= 64 || file.size() < header.length || header.recordLength == 0) return -13;
+    if (header.count == header.trueCount) return 0;
+    writeAt(file, 4, littleEndian(quint32(header.trueCount)));
+    return quint8(header.type);
+}
+
+int ufixfpt(const QString &path) {
+    QFile file(path);
+    if (const int error = openFile(file)) return error;
+    const QByteArray start = file.read(8).leftJustified(8, '\0');
+    const qint64 block = std::max<qint64>(1, unmsblsb(QByteArrayView(start).sliced(6)));
+    writeAt(file, 0, tomsblsb((file.size() + block - 1) / block, 4) + QByteArray(2, '\0') + start.sliced(6));
+    return 0;
+}
+
+int fixTable(Messages &messages, QString path, bool safetyCopy, bool showSteps,
+             const std::function<QString()> &choose) {
+    const auto show = [&](const QString &text) {
+        if (showSteps) messages.msgbox(text);
+    };
+    if (path.isEmpty() && choose) path = choose();
+    path = path.trimmed();
+    if (path.isEmpty()) return -1;
+    if (safetyCopy) {
+        const QString copy = path.chopped(4) + ".FIX";
+        QFile::remove(copy);
+        if (!QFile::copy(path, copy)) return -2; // no repair without the copy that was asked for
+    }
+    QFile file(path);
+    if (openFile(file)) {
+        show(text("W表格開啟確誤!", "WTable open error!"));
+        return -2;
+    }
+    show(text("D------開始檢查文件錯誤\n1、檢查文件類型字節",
+              "D------Start check the file error\n1、check file type"));
+    int repairs = 0;
+    const TableHeader header(file);
+    if (!isTableType(header.type)) {
+        writeAt(file, 0, "\x30");
+        ++repairs;
+    }
+    if (header.recordLength > 0 && header.count != header.trueCount) {
+        show(text("D 2、檢查表記錄數目     錯誤！！已修復！",
+                  "D 2、Check the number of table records     error！！fiexed！"));
+        writeAt(file, 4, littleEndian(quint32(header.trueCount)));
+        ++repairs;
+    } else {
+        show(text("D 2、檢查表記錄數目     正常", "D 2、Check the number of table records     normal"));
+    }
+    const QString number = QString("%1").arg(repairs, 5);
+    show(repairs == 0 ? text("S檢查無誤,或無法修覆", "SCheck, or repair can not be covered")
+                      : text("S共修覆", "STotal fiexed") + number +
+                            text("個錯誤,修覆完成", "errors,revised cover is complete"));
+    return repairs;
+}
+
+QByteArray dec2word(int number) { return {QByteArray(1, char(number % 256)) + char(number / 256)}; }
+
+int word2dec(QByteArrayView bytes) {
+    const auto byte = [&](int at) { return at < bytes.size() ? quint8(bytes[at]) : 0; };
+    return byte(0) + 256 * byte(1);
+}
+
+qint64 unmsblsb(QByteArrayView bytes) {
+    qint64 number = 0;
+    for (char byte : bytes) number = number * 256 + quint8(byte);
+    return number;
+}
+
+QByteArray tomsblsb(qint64 number, int count) {
+    QByteArray bytes(count, '\0');
+    for (int at = count - 1; at >= 0; --at, number /= 256) bytes[at] = char(number % 256);
+    return bytes;
+}
+
+void errHandler(Messages &messages, int error, const QString &message, const QString &code,
+                const QString &program, int line) {
+    messages.msgbox(QString("DError number: %1\nError message: %2\nLine of code with error: %3\n"
+                            "Line number of error: %4\nProgram with error: %5")
+                        .arg(QString::number(error), message, code, QString::number(line), program));
+}

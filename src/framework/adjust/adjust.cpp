@@ -1,0 +1,184 @@
+#include "framework/adjust/adjust.h"
+#include "base/text.h"
+#include "framework/adjust/adjust_list.h"
+#include "framework/forms/dialog.h"
+#include "framework/forms/form.h"
+#include "framework/paper/layout_file.h"
+#include "framework/widgets/option_group.h"
+#include "framework/printing/preview_pages.h"
+#include "framework/adjust/report_sample.h"
+#include "framework/scripts/script.h"
+#include "framework/adjust/text_editor.h"
+#include "framework/widgets/theme.h"
+#include "framework/widgets/window_script.h"
+#include <QLabel>
+#include <QSaveFile>
+#include <QVBoxLayout>
+
+using namespace theme;
+
+namespace {
+bool mayAdjust(const Desk &desk) {
+    const bool may = !desk.shop.settings.on(Setting::rights_check) || desk.shop.session.may(Session::Adjust);
+    if (!may) desk.shop.messages.msgbox(text("W本功能未授權,請洽資訊管理人員", "WYou have no right to this"));
+    return may;
+}
+
+void write(const QString &name, const QByteArray &text) {
+    QSaveFile file(name);
+    if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
+        throw std::runtime_error((name + ": " + file.errorString()).toStdString());
+}
+
+/// The window that a script changes, when it waits behind the adjustment.
+QWidget *servedBy(const QWidget *window, const QString &script) {
+    for (; window; window = window->parentWidget())
+        if (!("Scr_" + window->objectName()).compare(script, Qt::CaseInsensitive))
+            return const_cast<QWidget *>(window);
+    return nullptr;
+}
+
+/// The choice of what to adjust. It stays open after each, for the next.
+class AdjustWindow : public Dialog {
+public:
+    AdjustWindow(const Desk &opener, const Adjustment &about, const Values &report)
+        : Dialog(opener, {}, about.title)
+        , m_about(about)
+        , m_export("ex_" + (report.empty() ? about.window : report[0].text()))
+        , m_layout(report.size() > 1 ? report[1].text() : QString())
+        , m_start(report.size() > 2 ? report[2].text() : QString()) {
+        std::vector<std::pair<QString, QString>> items{{"screen", "欄位名稱調整(Screen)"}};
+        if (!m_layout.isEmpty() || !about.layouts.isEmpty())
+            items.insert(items.begin(), {"report", about.report});
+        if (!report.empty()) items.emplace_back("export", "匯出程式調整(Export)");
+        m_items = new OptionGroup(items, Qt::Vertical);
+        m_items->setValue(items.front().first);
+
+        auto *rows = new QVBoxLayout(add(panel()));
+        rows->setContentsMargins(px(14), px(10), px(14), px(12));
+        rows->addWidget(label("調  整  項  目", "section"));
+        rows->addWidget(m_items);
+        if (!about.choice.empty()) add(makeChoice());
+        buttons->stretch();
+        buttons->add("關閉", "Close", [this] { accept(); });
+        buttons->addMain("確定", "OK", [this] { adjust(); });
+        setMinimumWidth(px(440));
+        m_items->setFocus();
+    }
+
+private:
+    QWidget *makeChoice() {
+        m_choice = new Form(desk, m_about.choice);
+        m_choice->setState(Editing::Changing);
+        const Settings &settings = desk.shop.settings;
+        for (const Setting small : {Setting::prt_receipt1_small, Setting::prt_receipt2_small,
+                                    Setting::prt_receipt3_small, Setting::prt_receipt4_small})
+            if (m_choice->editor("small") && settings.on(small)) m_choice->setValue("small", true);
+        return m_choice;
+    }
+
+    QString layout() const {
+        if (m_about.layouts.isEmpty()) return m_layout;
+        int at = 0, step = 1;
+        for (const FormField &field : m_about.choice) {
+            at += step * int(m_choice->value(field.column).integer());
+            step *= field.kind == FormField::Check ? 2 : int(field.choices.size());
+        }
+        return m_about.layouts[at];
+    }
+
+    void adjust() {
+        const QString item = m_items->value();
+        if (item == "report")
+            editLayout(desk, layout(), m_start);
+        else if (item == "screen")
+            editScript(desk, "Scr_" + m_about.window, "欄位名稱調整檔");
+        else
+            editScript(desk, m_export, "匯出檔");
+    }
+
+    const Adjustment m_about;
+    const QString m_export, m_layout, m_start;
+    OptionGroup *m_items;
+    Form *m_choice = nullptr;
+};
+}
+
+void editScript(const Desk &desk, const QString &name, const QString &kind) {
+    if (!mayAdjust(desk)) return;
+    Shop &shop = desk.shop;
+    const QString file = findScript(shop, name);
+    const QString shown =
+        shownPath(shop, file.isEmpty() ? shop.folder.filePath("prg/" + name + ".js") : file);
+    if (file.isEmpty()) {
+        shop.messages.msgbox("S" + kind + "(" + shown + "),不存在");
+        return;
+    }
+    EditedText work{.title = shown, .text = readScript(file)};
+    QWidget *served = servedBy(desk.parent, name);
+    auto *picture = served ? label({}) : nullptr;
+    if (picture) {
+        picture->setAlignment(Qt::AlignTop);
+        picture->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+        work.preview = picture;
+        for (const auto &[control, caption] : scriptNames(*served))
+            work.pieces.emplace_back(control + "　" + caption,
+                                     QString("ooKey.%1.caption = \"%2\";\n").arg(control, caption));
+    }
+    const auto showPicture = [&](const QPixmap &window) {
+        picture->setPixmap(window.scaled(picture->size(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    };
+    work.tryOut = [&](const QString &script) {
+        if (picture && picture->pixmap(Qt::ReturnByValue).isNull()) showPicture(served->grab());
+        checkScript(script, file);
+        if (picture) showPicture(previewScript(shop, *served, script, file));
+    };
+    work.save = [&](const QString &script) {
+        shop.messages.msgbox("S請按確定鈕開始編譯程式!");
+        try {
+            checkScript(script, file);
+        } catch (const ScriptError &error) {
+            shop.messages.msgbox("W程式" + shown + "編寫錯誤,請修正\n" + error.text());
+            throw;
+        }
+        write(file, script.toUtf8());
+    };
+    TextEditor(desk, work).exec();
+}
+
+void editLayout(const Desk &desk, const QString &name, const QString &start) {
+    if (!mayAdjust(desk)) return;
+    const Shop &shop = desk.shop;
+    QString source = QString::fromUtf8(layoutSource(shop, name));
+    if (source.isEmpty())
+        source = start.isEmpty() ? QString::fromUtf8(ReportLayout::listSource({{"欄位", "field", 60}}, {}))
+                                 : start;
+    auto *pages = new PageView;
+    EditedText work{.title = shownPath(shop, ownLayout(shop, name)), .text = source};
+    work.preview = pages;
+    work.tryOut = [&](const QString &text) {
+        const auto report = sampleReport(shop, ReportLayout::read(text.toUtf8()), name);
+        report->finish();
+        pages->setReport(report);
+    };
+    work.save = [&](const QString &text) {
+        ReportLayout::read(text.toUtf8());
+        shop.folder.mkpath("rpt");
+        write(ownLayout(shop, name), text.toUtf8());
+    };
+    TextEditor(desk, work).exec();
+}
+
+void addAdjustmentWindows(WindowTable &windows) {
+    windows.add("scr_stdadj", [](const Desk &desk, const Values &arguments) -> std::optional<Value> {
+        if (arguments.empty() || !mayAdjust(desk)) return std::nullopt;
+        const QString window = arguments[0].text();
+        const Values report(arguments.begin() + 1, arguments.end());
+        const Adjustment about = adjustmentOf(window, !report.empty(), desk.shop.settings);
+        if (about.title.isEmpty())
+            editScript(desk, "Scr_" + window, "欄位名稱及程式調整檔");
+        else
+            AdjustWindow(desk, about, report).ask();
+        return std::nullopt;
+    });
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "framework/widgets/desk.h"
+
+/// Windows in which an installation changes its own scripts and layouts. Every window has one, under the name
+/// "Scr_" and its own. Those that differ from the rest stand in adjust_list.cpp.
+void addAdjustmentWindows(WindowTable &windows);
+
+/// Edits a script of the folder prg. When there is none, the message begins with `kind`.
+/// Like editLayout() only for users with the right to adjust; others are told so.
+void editScript(const Desk &desk, const QString &name, const QString &kind);
+/// Edits a layout in a file of the folder rpt, which starts with the program's own layout or with `start`.
+void editLayout(const Desk &desk, const QString &name, const QString &start = {});

@@ -1,0 +1,26 @@
+#include "framework/forms/dialog.h"
+#include "framework/widgets/finish_window.h"
+#include "framework/forms/form.h"
+#include "framework/widgets/theme.h"
+#include <QLabel>
+
+using theme::px;
+
+Dialog::Dialog(const Desk &opener, const QString &name, const QString &title)
+    : QDialog(opener.parent)
+    , desk(opener.under(this))
+    , buttons(new ButtonRow(this))
+    , m_column(new QVBoxLayout(this)) {
+    setObjectName(name);
+    setWindowTitle(title);
+    m_column->setContentsMargins(px(16), px(14), px(16), px(16));
+    m_column->setSpacing(px(12));
+    m_column->addWidget(theme::label(title, "title"));
+}
+
+bool Dialog::ask(Form *form) {
+    m_column->addWidget(buttons);
+    finishWindow(desk, *this);
+    if (form) form->focusFirst();
+    return exec() == Accepted;
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "framework/widgets/button_row.h"
+#include "framework/widgets/desk.h"
+#include <QDialog>
+#include <QVBoxLayout>
+
+class Form;
+
+/// A small window over the one that opens it: a title, whatever is added, and the buttons.
+///
+///     Dialog dialog(desk, "recpadd", "購買設定");
+///     auto *form = dialog.add(new Form(dialog.desk, fields));
+///     dialog.buttons->addMain("確定", "OK", [&] { dialog.accept(); });
+///     if (dialog.ask(form)) ...
+class Dialog : public QDialog {
+public:
+    /// `name` is that of its script.
+    Dialog(const Desk &opener, const QString &name, const QString &title);
+
+    template<class Widget>
+    Widget *add(Widget *widget, int stretch = 0) {
+        m_column->addWidget(widget, stretch);
+        return widget;
+    }
+    /// Shows it until it closes, with the caret in the form's first field. True when it was accepted.
+    bool ask(Form *form = nullptr);
+
+    const Desk desk; ///< for the windows that it opens
+    ButtonRow *const buttons;
+
+private:
+    QVBoxLayout *m_column;
+};

@@ -1,0 +1,192 @@
+#include "framework/forms/field_editor.h"
+#include "base/big5.h"
+#include "base/text.h"
+#include "core/format.h"
+#include "framework/widgets/option_group.h"
+#include "framework/forms/picture_box.h"
+#include "framework/widgets/theme.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QValidator>
+
+namespace {
+/// Lets through only what the field can hold.
+class Width : public QValidator {
+public:
+    Width(int bytes, QObject *parent) : QValidator(parent), m_bytes(bytes) {}
+    State validate(QString &text, int &) const override {
+        return big5::width(text) <= m_bytes ? Acceptable : Invalid;
+    }
+
+private:
+    int m_bytes;
+};
+
+/// Numbers of any length. What is too long is told when the field is left: half a barcode, scanned into a
+/// price by mistake, would look like one, and 12.5 without its point like 125.
+class Digits : public QValidator {
+public:
+    using QValidator::QValidator;
+    State validate(QString &text, int &) const override {
+        if (text.isEmpty() || text == "-" || text == "." || text == "-.") return Intermediate;
+        return Decimal::parse(text) ? Acceptable : Invalid;
+    }
+};
+}
+
+FieldEditor::FieldEditor(Shop &shop, const FormField &field, const schema::Table *table)
+    : m_shop(shop)
+    , m_field(field)
+    , m_table(table)
+    , m_stored(table ? table->field(field.column) : nullptr) {}
+
+int FieldEditor::decimals() const {
+    const Settings &settings = m_shop.settings;
+    switch (m_field.decimals) {
+    case FormField::Quantity: return settings.number(Setting::sys_qty_decimals);
+    case FormField::Price: return settings.number(Setting::sys_price_decimals);
+    case FormField::Amount: return settings.number(Setting::sys_amount_decimals);
+    default: return m_stored ? m_stored->decimals : 0;
+    }
+}
+
+int FieldEditor::digits() const {
+    const int width = m_stored && m_stored->type == schema::Type::Number ? m_stored->width
+                      : m_field.bytes                                    ? m_field.bytes
+                                                                         : 10;
+    const int kept = m_stored ? m_stored->decimals : decimals();
+    return width - (kept ? kept + 1 : 0);
+}
+
+QWidget *FieldEditor::make() const {
+    switch (m_field.kind) {
+    case FormField::Check: return new QCheckBox(m_field.caption);
+    case FormField::Choice: {
+        auto *box = new QComboBox;
+        for (const auto &[value, caption] : m_field.choices) box->addItem(caption, value);
+        return box;
+    }
+    case FormField::Options: return new OptionGroup(m_field.choices);
+    case FormField::Memo: {
+        auto *text = new QPlainTextEdit;
+        text->setTabChangesFocus(true);
+        text->setFixedHeight(theme::px(84));
+        return text;
+    }
+    case FormField::Picture: return new PictureBox(m_shop, m_stored ? m_stored->width : m_field.bytes);
+    default: break;
+    }
+    auto *line = new QLineEdit;
+    if (m_field.kind == FormField::Number) {
+        line->setAlignment(Qt::AlignRight);
+        line->setValidator(new Digits(line));
+    } else if (const int bytes =
+                   m_stored && m_stored->type == schema::Type::Text ? m_stored->width : m_field.bytes;
+               bytes > 0 && m_field.kind != FormField::Secret) {
+        line->setValidator(new Width(bytes, line));
+    }
+    if (m_field.kind == FormField::Secret) {
+        line->setEchoMode(QLineEdit::Password);
+        if (m_field.bytes) line->setMaxLength(m_field.bytes);
+    }
+    return line;
+}
+
+Value FieldEditor::value(const QWidget *editor) const {
+    if (auto *box = qobject_cast<const QCheckBox *>(editor)) return box->isChecked();
+    if (auto *list = qobject_cast<const QComboBox *>(editor)) return list->currentData().toString();
+    if (auto *group = qobject_cast<const OptionGroup *>(editor)) return group->value();
+    if (auto *text = qobject_cast<const QPlainTextEdit *>(editor)) return text->toPlainText();
+    if (auto *picture = qobject_cast<const PictureBox *>(editor)) return picture->path();
+    const QString typed = static_cast<const QLineEdit *>(editor)->text();
+    switch (m_field.kind) {
+    case FormField::Number: return Decimal::from(typed);
+    case FormField::Date: return dateFrom(m_shop.settings, typed).value_or(QDate());
+    case FormField::Secret: return typed;
+    default: return big5::fit(typed, std::numeric_limits<int>::max());
+    }
+}
+
+QString FieldEditor::text(const Value &value) const {
+    if (m_field.kind == FormField::Number)
+        return m_field.decimals == FormField::BySchema ? value.number().text()
+                                                       : value.number().text(decimals());
+    if (m_field.kind == FormField::Date) return dateText(m_shop.settings, value.date());
+    for (const auto &[stored, caption] : m_field.choices)
+        if (stored == value.text()) return caption;
+    return value.text();
+}
+
+void FieldEditor::put(QWidget *editor, const Value &value) const {
+    if (auto *box = qobject_cast<QCheckBox *>(editor)) {
+        box->setChecked(value.on());
+    } else if (auto *list = qobject_cast<QComboBox *>(editor)) {
+        const int at = list->findData(value.text());
+        list->setCurrentIndex(at < 0 && value.isBlank() ? list->findData("0") : at);
+    } else if (auto *group = qobject_cast<OptionGroup *>(editor)) {
+        group->setValue(value.isBlank() ? "0" : value.text());
+    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
+        const QSignalBlocker quiet(memo);
+        memo->setPlainText(value.text());
+    } else if (auto *picture = qobject_cast<PictureBox *>(editor)) {
+        picture->setPath(value.text());
+    } else {
+        auto *line = static_cast<QLineEdit *>(editor);
+        // What was just typed stays; a stored secret never comes to the screen.
+        if (m_field.kind == FormField::Secret) return line->text() == value.text() ? void() : line->clear();
+        const bool cut = m_stored && m_stored->type == schema::Type::Text;
+        line->setText(cut ? big5::fit(text(value), m_stored->width) : text(value));
+        line->setCursorPosition(0);
+    }
+}
+
+void FieldEditor::type(QWidget *editor, const QString &text) const {
+    if (auto *memo = qobject_cast<QPlainTextEdit *>(editor)) {
+        memo->selectAll();
+        memo->insertPlainText(text);
+        return;
+    }
+    auto *line = static_cast<QLineEdit *>(editor);
+    QString entry = text;
+    if (m_field.kind == FormField::Number) entry = Decimal::leading(text).text();
+    if (m_field.kind == FormField::Date)
+        entry = this->text(dateFrom(m_shop.settings, text).value_or(QDate()));
+    const auto fits = [&] {
+        int at = 0;
+        return !line->validator() || line->validator()->validate(entry, at) != QValidator::Invalid;
+    };
+    while (!fits()) entry.chop(1);
+    line->selectAll();
+    line->insert(entry);
+}
+
+QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
+    if (const auto *line = qobject_cast<const QLineEdit *>(editor)) {
+        const QString typed = line->text().trimmed();
+        if (m_field.kind == FormField::Date && !typed.isEmpty() && !dateFrom(m_shop.settings, typed))
+            return ::text("S日期有誤,請重新輸入", "SThis is not a date");
+        if (m_field.kind == FormField::Number && !typed.isEmpty()) {
+            const auto number = Decimal::parse(typed);
+            if (!number) return ::text("S數字有誤,請重新輸入", "SThis is not a number");
+            if (QString::number(number->whole()).size() > digits())
+                return ::text("S數字超過欄位長度", "SThe number is too long for this field");
+            if (number->rounded(decimals()) != *number)
+                return decimals() ? ::text("S小數位數太多,最多 %1 位", "SAt most %1 decimals").arg(decimals())
+                                  : ::text("S此欄位只能輸入整數", "SThis field takes whole numbers only");
+            if (m_field.limits && (*number < m_field.limits->first || *number > m_field.limits->second))
+                return ::text("S請輸入 %1 至 %2 的數字", "SEnter a number from %1 to %2")
+                    .arg(m_field.limits->first)
+                    .arg(m_field.limits->second);
+        }
+    }
+    const Value typed = value(editor);
+    if (typed.isBlank()) return {};
+    if (m_field.isKey && newRecord && m_table && m_shop.store.find(m_table->name, m_field.column, typed))
+        return ::text("W此編號已存在檔內", "WThis number already exists within the file");
+    if (!m_field.table.empty() && !m_field.acceptsUnknown &&
+        !m_shop.store.find(m_field.table, m_field.tableKey, typed))
+        return ::text("W此資料不在檔內", "WNumbers are not file");
+    return {};
+}

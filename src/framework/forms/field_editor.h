@@ -1,0 +1,30 @@
+#pragma once
+#include "core/shop.h"
+#include "framework/forms/form_field.h"
+
+class QWidget;
+
+/// How the value of a field is typed, shown and tested: the same in a form and in a cell of a grid.
+class FieldEditor {
+public:
+    FieldEditor(Shop &shop, const FormField &field, const schema::Table *table);
+
+    QWidget *make() const;
+    Value value(const QWidget *editor) const;
+    void put(QWidget *editor, const Value &value) const;
+    /// Enters what this field can take of a text, as if the user had typed it.
+    void type(QWidget *editor, const QString &text) const;
+    /// For reading only.
+    QString text(const Value &value) const;
+    /// Why this entry can't be taken; empty when it can.
+    QString problem(const QWidget *editor, bool newRecord) const;
+
+private:
+    int decimals() const;
+    int digits() const; ///< before the point
+
+    Shop &m_shop;
+    const FormField &m_field;
+    const schema::Table *m_table;
+    const schema::Field *m_stored; ///< nullptr for a field that belongs to no table
+};

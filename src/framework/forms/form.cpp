@@ -1,0 +1,323 @@
+#include "framework/forms/form.h"
+#include "base/text.h"
+#include "framework/widgets/option_group.h"
+#include "framework/forms/picture_box.h"
+#include "framework/widgets/theme.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QEvent>
+#include <QFocusEvent>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QScopedValueRollback>
+#include <QToolButton>
+
+using namespace theme;
+
+Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view table, QWidget *parent)
+    : QWidget(parent)
+    , m_desk(desk.under(this))
+    , m_fields(std::move(fields))
+    , m_table(schema::table(table)) {
+    build();
+    for (size_t i = 1; i < m_entries.size(); ++i)
+        if (m_entries[i].field->range == FormField::End) prepareRange(m_entries[i - 1], m_entries[i]);
+    setState(Editing::Browsing);
+}
+
+bool Form::eventFilter(QObject *watched, QEvent *event) {
+    Entry *entry = entryOf(watched);
+    if (!entry) return QWidget::eventFilter(watched, event);
+    auto *line = qobject_cast<QLineEdit *>(watched);
+    switch (event->type()) {
+    case QEvent::FocusIn:
+        emit entered(watched->objectName());
+        // Typing replaces an empty value. A scanner may have typed already when the click is through.
+        if (line && open(*entry) && valueOf(*entry).isBlank())
+            QMetaObject::invokeMethod(
+                line,
+                [line] {
+                    if (!line->isModified()) line->selectAll();
+                },
+                Qt::QueuedConnection);
+        break;
+    case QEvent::FocusOut: {
+        const auto reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) break;
+        QMetaObject::invokeMethod(
+            this, [this, entry] { leave(*entry); }, Qt::QueuedConnection);
+        break;
+    }
+    case QEvent::MouseButtonRelease:
+        if (entry->field->opensByTouch && open(*entry)) return lookUp(*entry, true), true;
+        break;
+    case QEvent::MouseButtonDblClick:
+        if (entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
+        if (entry->button && open(*entry)) return lookUp(*entry), true;
+        break;
+    case QEvent::KeyPress: {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_F2 && entry->button && open(*entry)) return lookUp(*entry), true;
+        if (key == Qt::Key_F2 && entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
+        if ((key == Qt::Key_Return || key == Qt::Key_Enter) && !qobject_cast<QPlainTextEdit *>(watched))
+            return goOn(*entry);
+        break;
+    }
+    default: break;
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+/// Enter goes to the next field. Behind the last one it belongs to the dialog's main button.
+bool Form::goOn(const Entry &entry) {
+    for (const Entry *next = &entry + 1; next != m_entries.data() + m_entries.size(); ++next)
+        if (open(*next) && next->cell->isVisible()) return next->editor->setFocus(Qt::TabFocusReason), true;
+    return false;
+}
+
+Form::Entry *Form::entryOf(const QObject *editor) {
+    for (Entry &entry : m_entries)
+        if (entry.editor == editor) return &entry;
+    return nullptr;
+}
+
+const Form::Entry *Form::entryOf(std::string_view column) const {
+    for (const Entry &entry : m_entries)
+        if (entry.field->column == column) return &entry;
+    return nullptr;
+}
+
+/// nullptr only for a field that this shop doesn't show.
+const Form::Entry *Form::described(std::string_view column) const {
+    const Entry *entry = entryOf(column);
+    if (!entry && !std::ranges::count(m_fields, column, &FormField::column))
+        throw std::out_of_range("the form has no field " + std::string(column));
+    return entry;
+}
+
+/// What nobody touched stays as it came: a cost of 12.3456 shown as 12.35 isn't rounded by a save.
+Value Form::valueOf(const Entry &entry) const {
+    const Value now = entry.type.value(entry.editor);
+    return now == entry.checked ? entry.given : now;
+}
+
+void Form::put(Entry &entry, const Value &value) {
+    entry.type.put(entry.editor, value);
+    entry.given = value;
+    entry.checked = entry.type.value(entry.editor);
+    showName(entry);
+}
+
+void Form::show(const Row &record) {
+    for (Entry &entry : m_entries)
+        if (record.has(entry.field->column)) put(entry, record[entry.field->column]);
+}
+
+void Form::takeInto(Row &record) const {
+    for (const Entry &entry : m_entries)
+        if (record.has(entry.field->column)) record.set(entry.field->column, valueOf(entry));
+}
+
+Value Form::value(std::string_view column) const {
+    const Entry *entry = described(column);
+    return entry ? valueOf(*entry) : Value();
+}
+
+Row Form::values() const {
+    std::vector<std::string> names;
+    QList<Value> values;
+    for (const FormField &field : m_fields) {
+        if (field.column.empty()) continue;
+        names.push_back(field.column);
+        values.push_back(value(field.column));
+    }
+    return {std::make_shared<const Columns>(std::move(names)), std::move(values)};
+}
+
+void Form::setValue(std::string_view column, const Value &value) {
+    if (const Entry *entry = described(column)) put(const_cast<Entry &>(*entry), value);
+}
+
+QString Form::typed(std::string_view column) const {
+    const Entry *entry = described(column);
+    if (!entry || (entry->field->kind == FormField::Number && valueOf(*entry).isBlank())) return {};
+    const auto *line = qobject_cast<QLineEdit *>(entry->editor);
+    return line ? line->text() : valueOf(*entry).text();
+}
+
+void Form::type(std::string_view column, const QString &text) {
+    const Entry *entry = described(column);
+    if (entry && open(*entry)) entry->type.type(entry->editor, text);
+}
+
+QWidget *Form::editor(std::string_view column) const {
+    const Entry *entry = entryOf(column);
+    return entry ? entry->editor : nullptr;
+}
+
+std::vector<std::string> Form::columns() const {
+    std::vector<std::string> names;
+    for (const Entry &entry : m_entries) names.push_back(entry.field->column);
+    return names;
+}
+
+void Form::setShown(std::string_view column, bool shown) {
+    if (const Entry *entry = described(column)) entry->cell->setVisible(shown);
+}
+
+void Form::setCaption(std::string_view column, const QString &caption) {
+    const Entry *entry = described(column);
+    if (!entry) return;
+    if (entry->caption)
+        entry->caption->setText(caption);
+    else
+        static_cast<QCheckBox *>(entry->editor)->setText(caption);
+}
+
+bool Form::open(const Entry &entry) const {
+    return m_state != Editing::Browsing && !entry.locked &&
+           (!entry.field->isKey || m_state == Editing::Adding);
+}
+
+bool Form::typable(const Entry &entry) const { return open(entry) && !entry.field->onlyPicked; }
+
+void Form::setState(Editing state) {
+    m_state = state;
+    for (Entry &entry : m_entries) applyState(entry);
+}
+
+void Form::setLocked(std::string_view column, bool locked) {
+    if (auto *entry = const_cast<Entry *>(described(column))) {
+        entry->locked = locked;
+        applyState(*entry);
+    }
+}
+
+/// What takes no input is read-only and not disabled: the form stays readable and its texts can be copied.
+void Form::applyState(Entry &entry) {
+    const bool takesInput = open(entry);
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
+        line->setReadOnly(!typable(entry));
+    else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor))
+        text->setReadOnly(!takesInput);
+    else if (auto *picture = qobject_cast<PictureBox *>(entry.editor))
+        picture->setReadOnly(!takesInput);
+    else if (auto *group = qobject_cast<OptionGroup *>(entry.editor))
+        group->setReadOnly(!takesInput);
+    else
+        entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
+    const bool reachable = typable(entry) || entry.field->kind == FormField::Picture; // it can be enlarged
+    entry.editor->setFocusPolicy(reachable ? Qt::StrongFocus : Qt::ClickFocus);
+    mark(entry.editor, "readOnly", !typable(entry));
+    if (entry.button) entry.button->setVisible(takesInput);
+}
+
+void Form::focusFirst() {
+    for (const Entry &entry : m_entries)
+        if (typable(entry)) return enter(entry);
+}
+
+bool Form::focusOn(std::string_view column) {
+    const Entry *entry = entryOf(column);
+    if (!entry || !typable(*entry)) return false;
+    enter(*entry);
+    return true;
+}
+
+/// With the caret behind the text, ready to go on typing.
+void Form::enter(const Entry &entry) {
+    const bool there = entry.editor->hasFocus();
+    entry.editor->setFocus();
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->end(false);
+    if (there) emit entered(entry.editor->objectName());
+}
+
+QString Form::problemOf(const Entry &entry) const {
+    return entry.type.problem(entry.editor, m_state == Editing::Adding);
+}
+
+/// Says what is wrong and returns to the field; what was typed stays.
+bool Form::refuse(Entry &entry, const QString &problem) {
+    {
+        const QScopedValueRollback speaking(m_speaking, true);
+        m_desk.shop.messages.msgbox(problem);
+    }
+    if (m_desk.shop.settings.named("touchmode") == "!")
+        if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->clear();
+    entry.editor->setFocus();
+    return false;
+}
+
+void Form::leave(Entry &entry) {
+    if (m_speaking || !open(entry) || entry.editor->hasFocus() || !isVisible()) return;
+    const bool changed = entry.type.value(entry.editor) != entry.checked;
+    const auto *line = qobject_cast<const QLineEdit *>(entry.editor);
+    if (!changed && !(line && line->isModified())) return; // a text that is no date has no value either
+    if (const QString problem = problemOf(entry); !problem.isEmpty()) {
+        refuse(entry, problem);
+        return;
+    }
+    accept(entry);
+}
+
+void Form::accept(Entry &entry) {
+    const bool changed = entry.type.value(entry.editor) != entry.checked;
+    put(entry, valueOf(entry));
+    if (changed) emit left(entry.editor->objectName());
+}
+
+bool Form::check() {
+    for (Entry &entry : m_entries) {
+        if (!open(entry)) continue;
+        if (const QString problem = problemOf(entry); !problem.isEmpty()) return refuse(entry, problem);
+        accept(entry);
+    }
+    return true;
+}
+
+/// The answer of another window comes into the field as if it had been typed and left.
+void Form::ask(Entry &entry, const QString &window, const Values &arguments, bool appends, bool keeps) {
+    const std::optional<Value> answer = [&] {
+        const QScopedValueRollback speaking(m_speaking, true);
+        return m_desk.open(window, arguments);
+    }();
+    entry.editor->setFocus();
+    if (!answer || !open(entry) || (answer->isBlank() && (appends || keeps))) return;
+    put(entry, appends ? Value(valueOf(entry).text().trimmed() + answer->text().trimmed()) : *answer);
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
+        line->setModified(true); // what was picked is looked at like what was typed
+        line->end(false);
+    }
+    emit edited(entry.editor->objectName());
+    emit left(entry.editor->objectName());
+}
+
+void Form::choose(std::string_view column) {
+    if (const Entry *entry = described(column)) lookUp(const_cast<Entry &>(*entry));
+}
+
+/// The list for a code begins at what is typed, and a cancelled one empties the field. Its button shows `all`
+/// codes, and then cancelling changes nothing.
+void Form::lookUp(Entry &entry, bool all) {
+    const FormField &field = *entry.field;
+    const QString window = field.kind == FormField::Date ? QString("calendar") : field.picker;
+    const bool code = field.kind != FormField::Date && (field.isKey || !field.table.empty());
+    const Value start = all && code ? Value("") : valueOf(entry);
+    ask(entry, window, {start}, field.appendsText, field.keepsText || (all && code));
+    if (field.onlyPicked) goOn(entry);
+}
+
+void Form::addPhrase(Entry &entry) {
+    ask(entry, "lookphrase", {valueOf(entry), entry.field->phrasesOf()}, true, true);
+}
+
+void Form::showName(Entry &entry) {
+    if (!entry.name) return;
+    const Row record =
+        valueOf(entry).isBlank()
+            ? Row()
+            : m_desk.shop.store.find(entry.field->table, entry.field->tableKey, valueOf(entry));
+    entry.name->setText(record ? record[entry.field->tableName].text() : QString());
+}

@@ -1,0 +1,202 @@
+#include "framework/forms/form.h"
+#include "framework/widgets/option_group.h"
+#include "framework/forms/picture_box.h"
+#include "framework/widgets/theme.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFrame>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QToolButton>
+
+// How a form is put together from its fields.
+using namespace theme;
+
+namespace {
+QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
+    auto *grid = new QGridLayout(panel);
+    grid->setContentsMargins(px(14), px(10), 0, px(12));
+    grid->setHorizontalSpacing(0); // cells end with their gap: a grid spreads gaps unevenly over the twelfths
+    grid->setVerticalSpacing(px(6));
+    for (int i = 0; i < 12; ++i) grid->setColumnStretch(i, 1);
+    if (!caption.isEmpty()) grid->addWidget(label(caption, "section"), 0, 0, 1, 12);
+    return grid;
+}
+}
+
+void Form::build() {
+    std::vector<QFrame *> panels;
+    QGridLayout *grid = nullptr;
+    int line = 0, at = 0, captionWidth = 0;
+    FormField section;
+    const auto startSection = [&](size_t firstField) {
+        captionWidth = captionWidthFrom(firstField);
+        QFrame *frame = panel();
+        grid = sectionLayout(frame, section.caption);
+        line = section.caption.isEmpty() ? 0 : 1;
+        at = 0;
+        if (section.belowLines)
+            m_totals = frame;
+        else
+            panels.push_back(frame);
+    };
+    m_entries.reserve(m_fields.size());
+    for (size_t i = 0; i < m_fields.size(); ++i) {
+        const FormField &field = m_fields[i];
+        if (field.condition && !field.condition(m_desk.shop)) continue;
+        if (field.kind == FormField::Section) {
+            section = field;
+            grid = nullptr; // a section without a field that this shop shows isn't there
+            continue;
+        }
+        if (!grid) startSection(i);
+        if (at + field.twelfths > 12) ++line, at = 0;
+        m_entries.push_back(makeEntry(field, captionWidth));
+        grid->addWidget(m_entries.back().cell, line, at, 1, field.twelfths);
+        at += field.twelfths;
+    }
+    place(panels);
+    for (Entry &entry : m_entries) watch(entry);
+}
+
+/// One below the other. A wide screen has two columns of about the same height; Tab goes down the left one
+/// first.
+void Form::place(const std::vector<QFrame *> &panels) {
+    auto *columns = new QHBoxLayout(this);
+    columns->setContentsMargins(0, 0, 0, 0);
+    columns->setSpacing(px(10));
+    int whole = 0, used = 0;
+    for (const QFrame *panel : panels) whole += panel->sizeHint().height();
+    QVBoxLayout *column = nullptr;
+    for (QFrame *panel : panels) {
+        const int height = panel->sizeHint().height();
+        if (!column || (wide() && columns->count() == 1 && 2 * used + height > whole)) {
+            if (column) column->addStretch(1);
+            column = new QVBoxLayout;
+            column->setSpacing(px(10));
+            columns->addLayout(column, 1);
+        }
+        column->addWidget(panel);
+        used += height;
+    }
+    if (column) column->addStretch(1);
+}
+
+/// Captions of one section end in one line.
+int Form::captionWidthFrom(size_t field) const {
+    int width = 0;
+    for (; field < m_fields.size() && m_fields[field].kind != FormField::Section; ++field)
+        if (m_fields[field].kind != FormField::Check)
+            width = std::max(width, fontMetrics().horizontalAdvance(m_fields[field].caption));
+    return std::min(width, px(112)) + px(4);
+}
+
+Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
+    const FieldEditor type(m_desk.shop, field, m_table);
+    Entry entry{.field = &field, .type = type, .cell = new QWidget, .editor = type.make()};
+    const QString name = QString::fromStdString(field.column);
+    entry.editor->setObjectName(name);
+    entry.editor->setMinimumWidth(px(40));
+    entry.locked = field.locked;
+    // The twelfths alone decide about widths, so that fields of all sections stand below one another.
+    entry.cell->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    auto *row = new QHBoxLayout(entry.cell);
+    row->setContentsMargins(0, 0, px(14), 0);
+    row->setSpacing(px(6));
+    if (field.kind != FormField::Check && !field.caption.isEmpty()) {
+        entry.caption = label(field.caption, "caption");
+        entry.caption->setObjectName(name + "_caption");
+        if (field.range != FormField::End) entry.caption->setFixedWidth(captionWidth);
+        if (field.kind == FormField::Memo) entry.caption->setAlignment(Qt::AlignTop);
+        row->addWidget(entry.caption);
+    }
+    row->addWidget(entry.editor, field.tableName.empty() ? 1 : 2);
+    if (const QString suffix = field.suffix ? field.suffix(m_desk.shop.settings) : QString();
+        !suffix.isEmpty())
+        row->addWidget(label(suffix, "caption"));
+    const bool picture = field.kind == FormField::Picture;
+    if ((!field.picker.isEmpty() && !picture) || field.kind == FormField::Date) {
+        entry.button = new QToolButton;
+        entry.button->setProperty("kind", "picker");
+        entry.button->setObjectName(name + "_pick");
+        entry.button->setIcon(icon(field.kind == FormField::Date ? "date" : "find"));
+        entry.button->setIconSize({px(20), px(20)});
+        entry.button->setToolTip(field.tip);
+        entry.button->setFocusPolicy(Qt::NoFocus);
+        row->addWidget(entry.button);
+    }
+    if (!field.tableName.empty()) {
+        entry.name = label({}, "caption");
+        entry.name->setObjectName(name + "_name");
+        entry.name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // the code needs its room
+        row->addWidget(entry.name, 3);
+    }
+    return entry;
+}
+
+/// Tells of what the user does in an editor; what the program writes is not "edited".
+void Form::watch(Entry &entry) {
+    const QString column = entry.editor->objectName();
+    const auto tell = [this, column] { emit edited(column); };
+    entry.editor->installEventFilter(this);
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
+        connect(line, &QLineEdit::textEdited, this, [this, line, tell, &entry](const QString &text) {
+            const bool code = entry.field->isKey || !entry.field->table.empty();
+            if (code && m_desk.shop.settings.on(Setting::ui_upper_case_codes) && text != text.toUpper()) {
+                const int at = line->cursorPosition();
+                line->setText(text.toUpper());
+                line->setCursorPosition(at);
+            }
+            tell();
+        });
+    } else if (auto *box = qobject_cast<QCheckBox *>(entry.editor)) {
+        connect(box, &QCheckBox::clicked, this, [this, &entry, tell] {
+            tell();
+            leave(entry);
+        });
+    } else if (auto *list = qobject_cast<QComboBox *>(entry.editor)) {
+        connect(list, &QComboBox::activated, this, [this, &entry, tell] {
+            tell();
+            leave(entry);
+        });
+    } else if (auto *group = qobject_cast<OptionGroup *>(entry.editor)) {
+        connect(group, &OptionGroup::chosen, this, [this, &entry, tell] {
+            tell();
+            leave(entry);
+        });
+    } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
+        connect(text, &QPlainTextEdit::textChanged, this, tell);
+    } else if (auto *picture = qobject_cast<PictureBox *>(entry.editor)) {
+        picture->setEnlarging(!entry.field->picker.isEmpty());
+        connect(picture, &PictureBox::enlarge, this, [this, &entry] {
+            if (!entry.field->picker.isEmpty())
+                ask(entry, entry.field->picker, {valueOf(entry), int(m_state)}, false, false);
+        });
+        connect(picture, &PictureBox::changed, this, [this, &entry, tell] {
+            tell();
+            leave(entry);
+        });
+    }
+    if (entry.button)
+        connect(entry.button, &QToolButton::clicked, this, [this, &entry] { lookUp(entry, true); });
+}
+
+void Form::prepareRange(Entry &begin, Entry &end) {
+    const auto most = [this](const char *which, const FormField &field) {
+        return m_desk.shop.store.readValue(
+            QString("SELECT %1(%2) FROM %3")
+                .arg(which, QString::fromStdString(field.tableKey), QString::fromStdString(field.table)));
+    };
+    if (!begin.field->table.empty()) {
+        put(begin, most("min", *begin.field));
+        put(end, most("max", *end.field));
+    }
+    for (QWidget *widget :
+         {end.editor, static_cast<QWidget *>(begin.caption), static_cast<QWidget *>(end.caption)}) {
+        if (!widget) continue;
+        widget->setContextMenuPolicy(Qt::CustomContextMenu);
+        connect(widget, &QWidget::customContextMenuRequested, this, [&] { put(end, valueOf(begin)); });
+    }
+}

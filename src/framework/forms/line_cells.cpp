@@ -1,0 +1,231 @@
+#include "framework/forms/line_cells.h"
+#include "base/text.h"
+#include "framework/widgets/theme.h"
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QToolButton>
+
+LineModel::LineModel(const Desk &desk, const LinesSpec &spec, QObject *parent)
+    : QAbstractTableModel(parent)
+    , desk(desk)
+    , table(schema::table(spec.table))
+    , numbered(spec.number) {
+    std::ranges::copy_if(spec.columns, std::back_inserter(columns), [&](const LineColumn &column) {
+        return !column.field.condition || column.field.condition(desk.shop);
+    });
+}
+
+QVariant LineModel::data(const QModelIndex &index, int role) const {
+    const LineColumn &column = columns[index.column()];
+    const Row &line = lines[index.row()];
+    const bool box = column.field.kind == FormField::Check;
+    if (role == Qt::TextAlignmentRole)
+        return int(Qt::AlignVCenter |
+                   (column.field.kind == FormField::Number ? Qt::AlignRight : Qt::AlignLeft));
+    if (role == Qt::CheckStateRole && box)
+        return line[column.field.column].on() ? Qt::Checked : Qt::Unchecked;
+    if (role != Qt::DisplayRole || box) return {};
+    return column.text ? column.text(desk.shop, line)
+                       : editor(index.column()).text(line[column.field.column]);
+}
+
+bool LineModel::setData(const QModelIndex &index, const QVariant &value, int role) {
+    if (role != Qt::CheckStateRole) return false;
+    Row line = lines[index.row()];
+    line.set(field(index.column()).column, value.toInt() == Qt::Checked);
+    if (filled) filled(line, field(index.column()).column);
+    change(index.row(), line);
+    return true;
+}
+
+QVariant LineModel::headerData(int section, Qt::Orientation orientation, int role) const {
+    if (orientation != Qt::Horizontal) return {};
+    if (role == Qt::TextAlignmentRole && field(section).kind == FormField::Number)
+        return int(Qt::AlignRight | Qt::AlignVCenter);
+    return role == Qt::DisplayRole ? field(section).caption : QVariant();
+}
+
+Qt::ItemFlags LineModel::flags(const QModelIndex &index) const {
+    const Qt::ItemFlags flags = QAbstractTableModel::flags(index);
+    if (!isOpen(index.column())) return flags;
+    return flags |
+           (field(index.column()).kind == FormField::Check ? Qt::ItemIsUserCheckable : Qt::ItemIsEditable);
+}
+
+bool LineModel::takesInput() const {
+    for (int i = 0; i < columnCount(); ++i)
+        if (isOpen(i)) return true;
+    return false;
+}
+
+Row LineModel::blank() const {
+    if (table) return desk.shop.store.blank(table->name);
+    std::vector<std::string> names;
+    for (const LineColumn &column : columns) names.push_back(column.field.column);
+    return Row(std::make_shared<const Columns>(names));
+}
+
+void LineModel::insert(int at, const Row &line) {
+    beginInsertRows({}, at, at);
+    lines.insert(lines.begin() + at, line);
+    endInsertRows();
+}
+
+void LineModel::remove(int at) {
+    beginRemoveRows({}, at, at);
+    lines.erase(lines.begin() + at);
+    endRemoveRows();
+}
+
+void LineModel::replace(Rows all) {
+    beginResetModel();
+    lines = std::move(all);
+    endResetModel();
+}
+
+void LineModel::change(int at, const Row &line) {
+    lines[at] = line;
+    emit dataChanged(index(at, 0), index(at, columnCount() - 1));
+}
+
+void LineModel::number() {
+    if (numbered.empty() || lines.empty()) return;
+    for (int i = 0; i < int(lines.size()); ++i) lines[i].set(numbered, i + 1);
+    emit dataChanged(index(0, 0), index(rowCount() - 1, columnCount() - 1));
+}
+
+CellDelegate::CellDelegate(LineModel *model, std::function<void(int)> go,
+                           std::function<void(const QModelIndex &, const QString &)> reopen)
+    : QStyledItemDelegate(model)
+    , m_model(model)
+    , m_go(std::move(go))
+    , m_reopen(std::move(reopen)) {}
+
+QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem &,
+                                    const QModelIndex &index) const {
+    const FormField &field = m_model->field(index.column());
+    QWidget *editor = m_model->editor(index.column()).make();
+    editor->setParent(parent);
+    editor->setProperty("cell", QVariant::fromValue(QPersistentModelIndex(index)));
+    auto *line = qobject_cast<QLineEdit *>(editor);
+    const bool date = field.kind == FormField::Date;
+    if (line && (date || !field.picker.isEmpty())) {
+        auto *button = new QToolButton(line);
+        button->setIcon(theme::icon(date ? "date" : "find"));
+        button->setIconSize({theme::px(20), theme::px(20)});
+        button->setProperty("kind", "cell");
+        button->setCursor(Qt::ArrowCursor);
+        button->setFocusPolicy(Qt::NoFocus);
+        connect(button, &QToolButton::clicked, line,
+                [this, line] { const_cast<CellDelegate *>(this)->lookUp(line); });
+    }
+    return editor;
+}
+
+/// The editor fills the cell, its button the end of it.
+void CellDelegate::updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &cell,
+                                        const QModelIndex &) const {
+    editor->setGeometry(cell.rect);
+    auto *button = editor->findChild<QToolButton *>();
+    if (!button) return;
+    const int side = cell.rect.height();
+    button->setGeometry(cell.rect.width() - side, 0, side, side);
+    static_cast<QLineEdit *>(editor)->setTextMargins(0, 0, side - theme::px(8), 0);
+}
+
+static QModelIndex cellOf(const QWidget *editor) {
+    return editor->property("cell").value<QPersistentModelIndex>();
+}
+
+void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const {
+    m_model->editor(index.column())
+        .put(editor, m_model->lines[index.row()][m_model->field(index.column()).column]);
+}
+
+/// Why the entry can't be taken; empty when it was. What nobody typed stays as it is: a price may have more
+/// decimals than are shown.
+QString CellDelegate::fill(const QModelIndex &index, const QWidget *editor) const {
+    if (const auto *entry = qobject_cast<const QLineEdit *>(editor); entry && !entry->isModified()) return {};
+    const FieldEditor type = m_model->editor(index.column());
+    if (const QString problem = type.problem(editor, false); !problem.isEmpty()) return problem;
+    const std::string &column = m_model->field(index.column()).column;
+    Row line = m_model->lines[index.row()];
+    const Value typed = type.value(editor);
+    if (line[column] == typed) return {};
+    line.set(column, typed);
+    try {
+        if (m_model->filled) m_model->filled(line, column);
+    } catch (const Refusal &refusal) {
+        return refusal.text();
+    }
+    m_model->change(index.row(), line);
+    return {};
+}
+
+bool CellDelegate::take(QWidget *editor) {
+    const QString problem = fill(cellOf(editor), editor);
+    if (!problem.isEmpty()) m_model->desk.shop.messages.msgbox(problem);
+    return problem.isEmpty();
+}
+
+/// The cell was left by a touch elsewhere. The editor closes in any case, and a message now would close it
+/// twice: so it is taken, or opened again, a moment later.
+void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const {
+    auto *line = qobject_cast<QLineEdit *>(editor);
+    if (!line) return void(fill(index, editor));
+    if (!line->isModified()) return;
+    QMetaObject::invokeMethod(
+        m_model,
+        [this, cell = QPersistentModelIndex(index), typed = line->text()] {
+            if (!m_model->editing || !cell.isValid()) return;
+            const std::unique_ptr<QWidget> copy(m_model->editor(cell.column()).make());
+            static_cast<QLineEdit *>(copy.get())->insert(typed);
+            const QString problem = fill(cell, copy.get());
+            if (problem.isEmpty()) return;
+            m_model->desk.shop.messages.msgbox(problem);
+            m_reopen(cell, typed);
+        },
+        Qt::QueuedConnection);
+}
+
+void CellDelegate::leave(QWidget *editor, int direction) {
+    if (!take(editor)) return editor->setFocus();
+    if (auto *line = qobject_cast<QLineEdit *>(editor)) line->setModified(false);
+    emit closeEditor(editor, NoHint);
+    m_go(direction);
+}
+
+void CellDelegate::lookUp(QWidget *editor) {
+    const int column = cellOf(editor).column();
+    const FormField &field = m_model->field(column);
+    const FieldEditor type = m_model->editor(column);
+    const bool phrase = field.picker.isEmpty() && field.offersPhrases;
+    const QString window = phrase ? "lookphrase" : field.kind == FormField::Date ? "calendar" : field.picker;
+    if (window.isEmpty()) return;
+    const Value before = type.value(editor);
+    const auto answer = m_model->desk.open(window, {before, field.phrasesOf()});
+    editor->setFocus();
+    if (!answer || answer->isBlank()) return;
+    type.put(editor, phrase || field.appendsText ? Value(before.text().trimmed() + answer->text().trimmed())
+                                                 : *answer);
+    if (auto *line = qobject_cast<QLineEdit *>(editor)) line->setModified(true);
+    if (!phrase && !field.appendsText) leave(editor, 1);
+}
+
+bool CellDelegate::eventFilter(QObject *watched, QEvent *event) {
+    auto *editor = static_cast<QWidget *>(watched);
+    if (event->type() == QEvent::FocusOut) {
+        const auto reason = static_cast<QFocusEvent *>(event)->reason();
+        if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) return false;
+    }
+    if (event->type() == QEvent::MouseButtonDblClick) return lookUp(editor), true;
+    if (event->type() != QEvent::KeyPress) return QStyledItemDelegate::eventFilter(watched, event);
+    switch (static_cast<QKeyEvent *>(event)->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Tab: return leave(editor, 1), true;
+    case Qt::Key_Backtab: return leave(editor, -1), true;
+    case Qt::Key_F2: return lookUp(editor), true;
+    default: return QStyledItemDelegate::eventFilter(watched, event);
+    }
+}

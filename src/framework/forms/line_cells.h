@@ -1,0 +1,71 @@
+#pragma once
+#include "framework/forms/line_grid.h"
+#include <QAbstractTableModel>
+#include <QStyledItemDelegate>
+
+/// The lines behind a grid.
+class LineModel : public QAbstractTableModel {
+public:
+    LineModel(const Desk &desk, const LinesSpec &spec, QObject *parent);
+
+    int rowCount(const QModelIndex &parent = {}) const override {
+        return parent.isValid() ? 0 : int(lines.size());
+    }
+    int columnCount(const QModelIndex &parent = {}) const override {
+        return parent.isValid() ? 0 : int(columns.size());
+    }
+    QVariant data(const QModelIndex &index, int role) const override;
+    bool setData(const QModelIndex &index, const QVariant &value, int role) override; ///< of check boxes
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
+    Qt::ItemFlags flags(const QModelIndex &index) const override;
+
+    const FormField &field(int column) const { return columns[column].field; }
+    FieldEditor editor(int column) const { return {desk.shop, field(column), table}; }
+    bool isOpen(int column) const { return editing && !field(column).locked && !columns[column].text; }
+    bool takesInput() const; ///< at least one column
+    Row blank() const;
+
+    void insert(int at, const Row &line);
+    void remove(int at);
+    void replace(Rows all);
+    void change(int at, const Row &line);
+    void number(); ///< 1, 2, 3 ...
+
+    const Desk desk;
+    const schema::Table *const table;
+    const std::string numbered;
+    std::vector<LineColumn> columns; ///< those that this shop has
+    std::function<void(Row &, const std::string &)> filled;
+    Rows lines;
+    bool editing = false;
+};
+
+/// Types into cells with the same editors, look-ups and tests as a form has.
+class CellDelegate : public QStyledItemDelegate {
+public:
+    /// `go` moves to another cell, `reopen` returns to one with the text that it had.
+    CellDelegate(LineModel *model, std::function<void(int direction)> go,
+                 std::function<void(const QModelIndex &, const QString &typed)> reopen);
+
+    /// Takes over what was typed; else tells why not.
+    bool take(QWidget *editor);
+    void lookUp(QWidget *editor);
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &,
+                          const QModelIndex &index) const override;
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &cell,
+                              const QModelIndex &) const override;
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override;
+    void setModelData(QWidget *editor, QAbstractItemModel *, const QModelIndex &index) const override;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QString fill(const QModelIndex &index, const QWidget *editor) const;
+    void leave(QWidget *editor, int direction);
+
+    LineModel *m_model;
+    std::function<void(int)> m_go;
+    std::function<void(const QModelIndex &, const QString &)> m_reopen;
+};

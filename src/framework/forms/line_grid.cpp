@@ -1,0 +1,219 @@
+#include "framework/forms/line_grid.h"
+#include "base/text.h"
+#include "framework/forms/line_cells.h"
+#include "framework/widgets/row_list.h"
+#include "framework/widgets/theme.h"
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QScroller>
+#include <QTableView>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+using namespace theme;
+
+LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : QWidget(parent), m_spec(spec) {
+    setObjectName("xbrowse1");
+    m_model = new LineModel(desk.under(this), m_spec, this);
+    m_model->filled = [this](Row &line, const std::string &column) {
+        if (filled) filled(line, column);
+    };
+    m_view = new QTableView;
+    m_view->setObjectName("grid1");
+    m_view->setModel(m_model);
+    m_cells = new CellDelegate(
+        m_model, [this](int direction) { go(direction); },
+        [this](const QModelIndex &cell, const QString &typed) {
+            m_view->setCurrentIndex(cell);
+            if (!m_view->indexWidget(cell)) m_view->edit(cell);
+            if (auto *editor = qobject_cast<QLineEdit *>(m_view->indexWidget(cell))) {
+                editor->selectAll();
+                editor->insert(typed);
+            }
+        });
+    m_view->setItemDelegate(m_cells);
+    m_view->setAlternatingRowColors(true);
+    m_view->setShowGrid(false);
+    m_view->setEditTriggers(QAbstractItemView::AllEditTriggers);
+    m_view->verticalHeader()->hide();
+    m_view->verticalHeader()->setDefaultSectionSize(px(38));
+    m_view->horizontalHeader()->setHighlightSections(false);
+    m_view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    std::vector<int> letters;
+    for (const LineColumn &column : m_model->columns) letters.push_back(column.characters);
+    setColumnWidths(m_view, letters);
+    m_view->installEventFilter(this);
+    connect(m_model, &LineModel::dataChanged, this, [this] {
+        if (m_model->editing) emit edited();
+    });
+
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(m_view, 1);
+    auto *side = new QVBoxLayout;
+    row->addLayout(side);
+    const struct {
+        const char *name, *chinese, *english, *tip, *icon;
+        void (LineGrid::*press)();
+    } buttons[] = {{"Scmdbtn1", "插入一行", "Insert", "Insert a row", "add", &LineGrid::insertLine},
+                   {"Scmdbtn2", "刪除一行", "Delete", "Delete a row", "delete", &LineGrid::removeLine},
+                   {"Scmdbtn3", "覆製一行", "Copy", "Copy a row", "list", &LineGrid::copyLine}};
+    for (const auto &each : buttons) {
+        auto *button = new QToolButton;
+        button->setObjectName(each.name);
+        button->setText(text(each.chinese, each.english));
+        button->setToolTip(text(each.chinese, each.tip));
+        button->setIcon(icon(each.icon));
+        button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+        button->setProperty("kind", "bar");
+        button->setFixedSize(px(78), px(56));
+        button->setFocusPolicy(Qt::NoFocus);
+        connect(button, &QToolButton::clicked, this, [this, press = each.press] {
+            if (finish()) (this->*press)();
+        });
+        side->addWidget(button);
+        m_buttons.push_back(button);
+    }
+    side->addStretch();
+}
+
+const Rows &LineGrid::lines() const { return m_model->lines; }
+
+void LineGrid::setLines(Rows lines) {
+    m_model->replace(std::move(lines));
+    if (!m_model->editing) return;
+    m_model->number();
+    emit edited();
+}
+
+int LineGrid::current() const { return m_view->currentIndex().row(); }
+
+void LineGrid::setLine(int at, const Row &line) { m_model->change(at, line); }
+
+void LineGrid::setState(Editing state) {
+    m_model->editing = state != Editing::Browsing;
+    for (QWidget *button : m_buttons) button->setVisible(m_model->editing && !m_spec.fixed);
+}
+
+void LineGrid::startTyping() {
+    if (!m_model->takesInput() || (m_spec.fixed && m_model->lines.empty())) return;
+    if (m_model->lines.empty()) insertLine();
+    int column = 0;
+    while (!m_model->isOpen(column)) ++column;
+    m_view->setFocus();
+    m_view->setCurrentIndex(m_model->index(0, column));
+}
+
+bool LineGrid::finish() {
+    QWidget *editor = m_view->indexWidget(m_view->currentIndex());
+    if (!editor) return true;
+    if (!m_cells->take(editor)) return editor->setFocus(), false;
+    if (auto *line = qobject_cast<QLineEdit *>(editor)) line->setModified(false);
+    return true;
+}
+
+void LineGrid::insertLine() {
+    const int at = std::min(current() + 1, m_model->rowCount());
+    m_model->insert(at, m_model->blank());
+    m_model->number();
+    m_view->setFocus();
+    m_view->setCurrentIndex(m_model->index(at, 0));
+}
+
+void LineGrid::removeLine() {
+    const int at = current();
+    if (at < 0) return;
+    m_model->remove(at);
+    if (m_model->desk.shop.settings.is(Setting::ui_grid_keep_line_no, '0')) m_model->number();
+    m_view->setCurrentIndex(m_model->index(std::max(0, at - 1), 0));
+    emit edited();
+}
+
+void LineGrid::copyLine() {
+    const int at = current();
+    if (at < 0) return;
+    Row copy = m_model->blank();
+    copy.take(m_model->lines[at]);
+    if (m_model->table)
+        for (const schema::Field &field : m_model->table->fields)
+            if (field.type == schema::Type::Memo) copy.set(field.name, Value(QString()));
+    m_model->insert(m_model->rowCount(), copy);
+    m_model->number();
+    m_view->setCurrentIndex(m_model->index(m_model->rowCount() - 1, 0));
+    emit edited();
+}
+
+/// To the next or the previous cell that can be typed into. Behind the last one a new line begins.
+void LineGrid::go(int direction) {
+    if (!m_model->takesInput()) return;
+    const int columns = m_model->columnCount();
+    const QModelIndex from = m_view->currentIndex();
+    int place = from.isValid() ? from.row() * columns + from.column() : -1;
+    do place += direction;
+    while (place >= 0 && !m_model->isOpen(place % columns));
+    if (place < 0) return;
+    if (place / columns == m_model->rowCount()) {
+        if (m_spec.fixed) return;
+        m_model->insert(m_model->rowCount(), m_model->blank());
+        m_model->number();
+    }
+    m_view->setCurrentIndex(m_model->index(place / columns, place % columns));
+}
+
+bool LineGrid::eventFilter(QObject *watched, QEvent *event) {
+    if (!m_model->editing) return QWidget::eventFilter(watched, event);
+    if (event->type() == QEvent::FocusIn && m_model->lines.empty())
+        QMetaObject::invokeMethod(this, &LineGrid::startTyping, Qt::QueuedConnection);
+    if (event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab) return go(1), true;
+        if (key == Qt::Key_Backtab) return go(-1), true;
+        if (key == Qt::Key_Down && !m_spec.fixed && current() == m_model->rowCount() - 1) {
+            if (finish()) insertLine();
+            return true;
+        }
+    }
+    return QWidget::eventFilter(watched, event);
+}
+
+Rows readLines(Store &store, const LinesSpec &spec, const Value &key) {
+    return store.read(QString("SELECT * FROM %1 WHERE %2=? ORDER BY %3")
+                          .arg(QString::fromStdString(spec.table), QString::fromStdString(spec.link),
+                               QString::fromStdString(spec.order)),
+                      {key});
+}
+
+void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lines) {
+    std::map<qint64, Row> stored;
+    for (const Row &line : readLines(store, spec, key)) stored[line["id"].integer()] = line;
+    for (Row &line : lines) {
+        line.set(spec.link, key);
+        const auto found = line.has("id") ? stored.find(line["id"].integer()) : stored.end();
+        if (found == stored.end()) {
+            store.insert(spec.table, line);
+        } else {
+            store.update(spec.table, found->second, line);
+            stored.erase(found);
+        }
+    }
+    for (const auto &[id, line] : stored) store.remove(spec.table, line);
+}
+
+Rows mergeLines(const Rows &read, const Rows &typed, const Rows &stored) {
+    const auto sameLine = [](const Rows &rows, const Row &line) {
+        return std::ranges::find_if(
+            rows, [&](const Row &row) { return line.has("id") && row.has("id") && row["id"] == line["id"]; });
+    };
+    Rows merged;
+    for (const Row &line : typed) {
+        const auto before = sameLine(read, line), theirs = sameLine(stored, line);
+        if (before == read.end() || !(line == *before))
+            merged.push_back(line);
+        else if (theirs != stored.end())
+            merged.push_back(*theirs);
+    }
+    std::ranges::copy_if(stored, std::back_inserter(merged),
+                         [&](const Row &line) { return sameLine(read, line) == read.end(); });
+    return merged;
+}

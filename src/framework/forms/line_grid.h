@@ -1,0 +1,74 @@
+#pragma once
+#include "framework/widgets/desk.h"
+#include "framework/forms/field_editor.h"
+#include "framework/forms/form.h"
+#include <QWidget>
+
+class CellDelegate;
+class LineModel;
+class QTableView;
+
+/// One column of a document's lines.
+struct LineColumn {
+    FormField field;
+    int characters = 10; ///< width of the column, in letters
+    /// Instead of the field, never typed: a name looked up, a total.
+    std::function<QString(const Shop &, const Row &line)> text = {};
+};
+
+/// The lines of a document, as data. Without a table they are free rows, to be ticked or completed in a
+/// dialog:
+///     auto *grid = dialog.add(new LineGrid(dialog.desk, {.columns = {{check("選擇", "chosen")}, ...}}), 1);
+struct LinesSpec {
+    std::string table = {};
+    std::string link = {};  ///< field that repeats the document's key
+    std::string order = {}; ///< of the lines; a column list
+    std::vector<LineColumn> columns;
+    std::string number = {}; ///< field that counts the lines 1, 2, 3 ...
+    bool fixed = false;      ///< lines are only changed, never added or removed
+};
+
+/// A grid in which lines are typed. Enter goes to the next cell and, behind the last one, begins a new line.
+/// F2, a double click or the small button of a cell opens its picker.
+class LineGrid : public QWidget {
+    Q_OBJECT
+public:
+    LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent = nullptr);
+
+    /// A cell was filled: the place for what follows from it. A Refusal is told, and the entry stays open.
+    std::function<void(Row &line, const std::string &column)> filled;
+
+    const Rows &lines() const;
+    void setLines(Rows lines);
+    int current() const; ///< line with the mark, -1 when there is none
+    void setLine(int at, const Row &line);
+    void setState(Editing state);
+    void startTyping(); ///< in the first cell; an empty document gets its first line
+    /// Takes over the cell that is still being typed. False when it can't be taken, which the user was told.
+    bool finish();
+
+signals:
+    void edited(); ///< by the user or by the program, while the document is written
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void insertLine();
+    void removeLine();
+    void copyLine();
+    void go(int direction);
+
+    const LinesSpec m_spec;
+    LineModel *m_model;
+    QTableView *m_view;
+    CellDelegate *m_cells;
+    std::vector<QWidget *> m_buttons;
+};
+
+/// Writes the lines of a document in place of the stored ones. Inside write().
+void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lines);
+/// The lines of a document in their order.
+Rows readLines(Store &store, const LinesSpec &spec, const Value &key);
+/// What was `typed` into the lines that were `read`, on top of what another station has stored since.
+Rows mergeLines(const Rows &read, const Rows &typed, const Rows &stored);

@@ -1,0 +1,26 @@
+#pragma once
+#include "framework/forms/form_field.h"
+#include "framework/widgets/row_list.h"
+
+/// Descriptions name tables and fields as texts. A wrong name stops the program when the window is added to
+/// the table of windows, and every test with it: not when somebody opens the window, or never.
+class NameCheck {
+public:
+    /// Throws std::logic_error with the name of the window. So do the others.
+    NameCheck(const QString &window, std::string_view table);
+
+    void field(std::string_view name) const; ///< empty ones and "id" are right
+    void fields(const QString &list) const;  ///< "tradeno, line_no"
+    void columns(const std::vector<ListColumn> &columns) const;
+    /// A field that the table doesn't have must be one that is never typed, or have a width().
+    void form(const std::vector<FormField> &fields) const;
+
+private:
+    [[noreturn]] void fail(const std::string &problem) const;
+
+    const QString &m_window;
+    const schema::Table *m_table;
+};
+
+/// The other tables that fields name: where a code must exist.
+void checkLookups(const QString &window, const std::vector<FormField> &fields);

@@ -1,0 +1,32 @@
+#include "framework/kinds/field_popup.h"
+#include "framework/forms/dialog.h"
+#include "framework/widgets/screen_keyboard.h"
+#include "framework/widgets/theme.h"
+
+namespace {
+/// It knows no cancelling: what was typed is taken however it is left.
+class FieldPopup : public Dialog {
+public:
+    FieldPopup(const Desk &opener, const FieldPopupSpec &spec)
+        : Dialog(opener, spec.name, spec.title)
+        , form(add(new Form(desk, spec.fields, spec.table), 1)) {}
+    void reject() override {
+        if (form->check()) accept();
+    }
+    Form *const form;
+};
+}
+
+Row showFields(const Desk &desk, const FieldPopupSpec &spec, Row record, Editing state) {
+    FieldPopup popup(desk, spec);
+    popup.form->show(record);
+    popup.form->setState(state);
+    if (state != Editing::Browsing)
+        popup.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
+    popup.buttons->stretch();
+    popup.buttons->addMain(spec.leave, "OK", [&] { popup.reject(); });
+    popup.setMinimumWidth(theme::px(640));
+    popup.ask(popup.form);
+    if (state != Editing::Browsing) popup.form->takeInto(record);
+    return record;
+}

@@ -1,0 +1,20 @@
+#include "framework/kinds/help_buttons.h"
+#include "base/text.h"
+#include <QProcess>
+#include <QStandardPaths>
+
+/// The calculator of the system, whichever it has.
+static void openCalculator(Shop &shop) {
+    for (const char *name : {"calc", "gnome-calculator", "kcalc", "galculator", "qalculate-gtk", "xcalc"})
+        if (const QString program = QStandardPaths::findExecutable(name);
+            !program.isEmpty() && QProcess::startDetached(program, {}))
+            return;
+    shop.messages.msgbox(text("S找不到計算機程式", "SThere is no calculator program"));
+}
+
+std::vector<RecordButton> helpButtons() {
+    return {{"Scmdbtn1", text("計算&X", "Calculator&X"),
+             [](RecordWindow &window) { openCalculator(window.shop()); }},
+            {"Scmdbtn3", text("日曆&Y", "Calendar&Y"),
+             [](RecordWindow &window) { window.desk().open("calendar"); }}};
+}

@@ -1,0 +1,153 @@
+#include "framework/kinds/picker.h"
+#include "base/big5.h"
+#include "base/text.h"
+#include "framework/forms/name_check.h"
+#include "framework/widgets/theme.h"
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <QTableView>
+
+using namespace theme;
+
+Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
+    : Dialog(opener, spec.name, spec.title)
+    , m_spec(spec) {
+    m_list = new RowList(desk.shop, spec.columns, this);
+    m_view = makeListView(m_list);
+    m_view->setObjectName("Grid1");
+    m_view->installEventFilter(this);
+    connect(m_view, &QTableView::clicked, this, [this](const QModelIndex &cell) {
+        if (m_spec.touch == PickerSpec::AnyCell ||
+            (m_spec.touch == PickerSpec::KeyCell && cell.column() == 0))
+            accept();
+    });
+    connect(m_view, &QTableView::doubleClicked, this, &Picker::accept);
+
+    if (!spec.startCaption.isEmpty()) add(label(spec.startCaption + "  " + start.text(), "caption"));
+    if (!spec.sorts.empty()) add(makeSearch());
+    add(m_view, 1);
+    buttons->add("上頁", "Page up", [this] { scrollPages(m_view, -1); });
+    buttons->add("下頁", "Page down", [this] { scrollPages(m_view, 1); });
+    buttons->add("最前", "First", [this] { m_view->selectRow(0); });
+    buttons->add("最後", "Last", [this] {
+        m_list->complete();
+        m_view->selectRow(m_list->size() - 1);
+    });
+    buttons->stretch();
+    if (spec.canCancel) buttons->add("取消", "Cancel", [this] { reject(); });
+    buttons->addMain("確定", "OK", [this] { accept(); });
+
+    int width = px(60);
+    for (const ListColumn &each : spec.columns) width += columnWidth(m_view, each.characters);
+    resize(std::clamp(width, px(520), px(980)), 0);
+}
+
+QWidget *Picker::makeSearch() {
+    m_order = new QComboBox;
+    m_order->setObjectName("order");
+    for (const std::string &field : m_spec.sorts)
+        m_order->addItem(std::ranges::find(m_spec.columns, field, &ListColumn::field)->caption,
+                         QString::fromStdString(field));
+    m_search = new QLineEdit;
+    m_search->setObjectName("search");
+    connect(m_order, &QComboBox::activated, this, &Picker::sort);
+    connect(m_search, &QLineEdit::textEdited, this, &Picker::search);
+    auto *search = new QWidget;
+    auto *row = new QHBoxLayout(search);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(label(text("排序欄位", "Sort by"), "caption"));
+    row->addWidget(m_order, 1);
+    row->addSpacing(px(12));
+    row->addWidget(label(text("速        查", "Search"), "caption"));
+    row->addWidget(m_search, 1);
+    return search;
+}
+
+void Picker::sort() {
+    const std::string field = m_order->currentData().toString().toStdString();
+    Rows rows = m_list->rows();
+    std::ranges::stable_sort(rows, [&](const Row &a, const Row &b) {
+        const Value &first = a[field], &second = b[field];
+        if (first.kind() >= Value::Kind::Number) return first.number() < second.number();
+        return big5::compareUtf8(first.text().toStdString(), second.text().toStdString()) < 0;
+    });
+    m_list->setRows(std::move(rows));
+    search();
+}
+
+/// Goes to the first row that is not before the text.
+void Picker::search() {
+    const std::string typed = m_search->text().trimmed().toStdString();
+    const auto column = std::ranges::find(m_spec.columns, m_order->currentData().toString().toStdString(),
+                                          &ListColumn::field);
+    int at = 0;
+    const auto shown = [&] {
+        return m_list->index(at, int(column - m_spec.columns.begin())).data().toString().toStdString();
+    };
+    while (at < m_list->size() - 1 && big5::compareUtf8(shown(), typed) < 0) ++at;
+    m_view->selectRow(at);
+}
+
+std::optional<Row> Picker::choose() {
+    resize(width(), px(200 + 38 * std::clamp(m_list->size(), 4, 11)));
+    if (m_order) sort();
+    m_view->selectRow(0);
+    m_view->setFocus();
+    if (!ask()) return std::nullopt;
+    const Row row = m_list->row(m_view->currentIndex().row());
+    return row ? std::optional(row) : std::nullopt;
+}
+
+bool Picker::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() == QEvent::KeyPress) {
+        const int key = static_cast<QKeyEvent *>(event)->key();
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) return accept(), true;
+    }
+    return QDialog::eventFilter(watched, event);
+}
+
+static std::optional<Value> pickFrom(const Desk &desk, const PickerSpec &spec, const Value &start,
+                                     const std::function<void(RowList &)> &fill) {
+    Picker picker(desk, spec, start);
+    fill(picker.list());
+    if (picker.list().size() == 0 && !spec.nothing.isEmpty()) {
+        desk.shop.messages.msgbox(spec.nothing);
+        return std::nullopt;
+    }
+    if (const auto row = picker.choose()) return (*row)[spec.key];
+    return spec.cancel == PickerSpec::AnswersEmpty ? std::optional(Value(QString())) : std::nullopt;
+}
+
+std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, Rows rows) {
+    return pickFrom(desk, spec, {}, [&](RowList &list) { list.setRows(std::move(rows)); });
+}
+
+std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, std::string_view table,
+                          const QString &condition, const Values &values) {
+    return pickFrom(desk, spec, {}, [&](RowList &list) {
+        list.select(table, condition, values, QString::fromStdString(spec.key));
+    });
+}
+
+void addPicker(WindowTable &windows, const PickerSpec &spec) {
+    if (!spec.rows) {
+        const schema::View *view = schema::view(spec.view);
+        if (!view) throw std::logic_error("window " + spec.name.toStdString() + ": no view " + spec.view);
+        const NameCheck names(spec.name, view->table);
+        names.field(spec.key);
+        names.columns(spec.columns);
+    }
+    windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) {
+        const Value start = arguments.empty() ? Value("") : arguments.front();
+        return pickFrom(desk, spec, start, [&](RowList &list) {
+            if (spec.rows) return list.setRows(spec.rows(desk, arguments));
+            const schema::View *view = schema::view(spec.view);
+            QString condition = view->where;
+            const Values keys(size_t(condition.count(":key")), start);
+            list.select(view->table, condition.replace(":key", "?"), keys, view->order);
+        });
+    });
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "framework/forms/form.h"
+#include "framework/kinds/picker.h"
+
+/// Asks for what is known of a record and answers its key, as data. See src/inventory/warehouse.cpp.
+struct QuerySpec {
+    enum Test { Equals, Begins, Contains };
+
+    QString name;
+    QString title;
+    std::string table, key;
+    /// Named after the columns they look in. The two ends of a range look in the column that they name, see
+    /// field::fromDate().
+    std::vector<FormField> fields;
+    /// Finds the records by itself, where one table doesn't tell.
+    std::function<Rows(const Desk &, const Row &criteria)> rows = {};
+    std::map<std::string, Test> tests = {}; ///< without one: Contains; a typed key is the answer
+    PickerSpec hits = {};                   ///< lists the records when several match
+    bool blankFindsAll = true;              ///< else a dialog that is left blank answers nothing
+    bool wildcards = true;                  ///< in Contains, "%" and "_" stand for any characters
+    std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
+};
+
+/// The records that match what stands in these fields, in the order of their keys. `criteria` has a value for
+/// each field.
+Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria, int atMost = -1);
+void addQueryDialog(WindowTable &windows, const QuerySpec &spec);

@@ -1,0 +1,423 @@
+#include "framework/kinds/record_window.h"
+#include "base/text.h"
+#include "core/change_log.h"
+#include "framework/widgets/finish_window.h"
+#include "framework/forms/name_check.h"
+#include "framework/widgets/screen_keyboard.h"
+#include "framework/widgets/theme.h"
+#include <QKeyEvent>
+#include <QLabel>
+#include <QScrollArea>
+#include <QScroller>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+using namespace theme;
+
+RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Values &arguments)
+    : QDialog(desk.parent)
+    , m_desk(desk.under(this))
+    , m_spec(spec)
+    , m_arguments(arguments) {
+    setObjectName(spec.name);
+    setWindowTitle(spec.title);
+    auto *grid = new QGridLayout(this);
+    grid->setContentsMargins(px(12), px(10), px(12), px(12));
+    grid->setSpacing(px(10));
+    m_commands = new CommandBar(shop(), spec.everybody);
+    m_records = new RecordBrowser(shop(), spec.table, spec.order.empty() ? spec.key : spec.order, spec.list);
+    grid->addWidget(m_commands, 0, 0, 1, 2);
+    grid->addWidget(m_records, 1, 0);
+    grid->addWidget(makeMain(), 1, 1);
+    if (m_spec.keypad) {
+        m_keypad = new Keypad(m_desk, *m_form, *m_spec.keypad);
+        m_keypad->setFixedWidth(m_records->sizeHint().width());
+        grid->addWidget(m_keypad, 1, 0);
+    }
+    grid->setColumnStretch(1, 1);
+    grid->setRowStretch(1, 1);
+
+    if (spec.query.isEmpty()) m_commands->button("seabtn")->hide();
+    if (spec.print.isEmpty()) m_commands->button("prnbtn")->hide();
+    connect(m_commands, &CommandBar::pressed, this, &RecordWindow::press);
+    connect(m_records, &RecordBrowser::pressed, this, &RecordWindow::press);
+    connect(m_records, &RecordBrowser::chosen, this, [this](const Row &record) {
+        if (state() != Editing::Browsing) return;
+        record ? show(record) : refresh(); // another station has deleted it
+    });
+    show(m_records->first());
+    setState(Editing::Browsing);
+    finishWindow(m_desk, *this, WindowSize::Full);
+    if (m_spec.opened) m_spec.opened(*this);
+}
+
+/// Title, form and lines.
+QWidget *RecordWindow::makeMain() {
+    m_form = new Form(m_desk, m_spec.fields, m_spec.table);
+    auto *area = new QScrollArea;
+    area->setFocusPolicy(Qt::NoFocus); // a touch beside a field leaves the focus where it is
+    area->setWidgetResizable(true);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidget(m_form);
+    QScroller::grabGesture(area->viewport(), QScroller::TouchGesture);
+    connect(m_form, &Form::entered, area, [this, area](const QString &column) {
+        QWidget *editor = m_form->editor(column.toStdString());
+        area->ensureWidgetVisible(editor, 0, editor->height());
+    });
+    connect(m_form, &Form::left, this, [this](const QString &column) {
+        attempt([&] {
+            if (numbersItself() && state() == Editing::Adding && column.toStdString() == m_spec.series->date)
+                m_form->setValue(m_spec.key, nextNumber(draft()));
+            if (m_spec.filled) m_spec.filled(*this, column.toStdString());
+        });
+    });
+
+    auto *main = new QWidget;
+    auto *column = new QVBoxLayout(main);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(makeTitle());
+    column->addWidget(area, 5);
+    if (m_spec.lines) {
+        makeLines();
+        column->addWidget(m_lines, 3);
+        if (QWidget *totals = m_form->totals()) column->addWidget(totals);
+        area->setMaximumHeight(m_form->sizeHint().height() + px(4));
+    }
+    return main;
+}
+
+/// With the buttons of the window's own and the state.
+QWidget *RecordWindow::makeTitle() {
+    auto *title = new QWidget;
+    auto *row = new QHBoxLayout(title);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(px(8));
+    row->addWidget(label(m_spec.title, "title"));
+    row->addStretch();
+    for (const RecordButton &each : m_spec.buttons) {
+        if (each.condition && !each.condition(shop())) continue;
+        QToolButton *button = wordButton(each.name, each.caption);
+        button->setToolTip(each.tip);
+        connect(button, &QToolButton::clicked, this, [this, press = each.press] {
+            if (!m_lines || m_lines->finish()) attempt([&] { press(*this); });
+        });
+        m_buttons.push_back({button, each.when});
+        row->addWidget(button);
+    }
+    if (!m_spec.keypad) { // which has such a key
+        QToolButton *keyboard = wordButton("keyboard", text("鍵盤", "Keyboard"));
+        connect(keyboard, &QToolButton::clicked, this, [this] { showScreenKeyboard(shop()); });
+        m_buttons.push_back({keyboard, RecordButton::Editing});
+        row->addWidget(keyboard);
+    }
+    row->addWidget(m_state = label({}, "state"));
+    return title;
+}
+
+void RecordWindow::makeLines() {
+    m_lines = new LineGrid(m_desk, *m_spec.lines);
+    m_records->findChild<QWidget *>("xbrowse1")->setObjectName("browse"); // a script means the lines
+    if (m_spec.lineFilled)
+        m_lines->filled = [this](Row &line, const std::string &column) {
+            m_spec.lineFilled(*this, line, column);
+        };
+    if (m_spec.linesChanged)
+        connect(m_lines, &LineGrid::edited, this, [this] { m_spec.linesChanged(*this); });
+}
+
+void RecordWindow::log(const QString &control, const QString &action) {
+    shop().log.insert(windowTitle(), draft()[m_spec.key].text(), control, action);
+}
+
+void RecordWindow::attempt(const std::function<void()> &steps) {
+    try {
+        steps();
+    } catch (const Refusal &refusal) {
+        shop().messages.msgbox(refusal.text());
+    }
+}
+
+void RecordWindow::setState(Editing state) {
+    const bool editing = state != Editing::Browsing;
+    m_form->setState(state);
+    if (m_lines) m_lines->setState(state);
+    m_commands->setEditing(editing);
+    m_records->setEnabled(!editing);
+    if (m_keypad) m_keypad->setVisible(editing);
+    if (m_keypad || (m_lines && !wide())) m_records->setVisible(!editing); // lines need the room
+    for (const auto &[button, when] : m_buttons)
+        button->setEnabled(when == RecordButton::Always || (when == RecordButton::Editing) == editing);
+    m_state->setText(state == Editing::Adding     ? text("新增中", "Adding")
+                     : state == Editing::Changing ? text("修改中", "Editing")
+                                                  : text("瀏覽", "Browsing"));
+    mark(m_state, "busy", editing);
+    if (!editing)
+        m_records->setFocus();
+    else if (state == Editing::Adding || !m_form->focusOn(m_spec.start))
+        m_form->focusFirst();
+}
+
+void RecordWindow::show(const Row &record) {
+    m_record = record;
+    setDraft(record ? record : shop().store.blank(m_spec.table));
+    if (m_lines) m_lines->setLines(m_recordLines = storedLines(record));
+    m_records->setCurrent(record);
+    if (m_spec.shown) m_spec.shown(*this, record);
+}
+
+Rows RecordWindow::storedLines(const Row &record) {
+    return m_lines && record ? readLines(shop().store, *m_spec.lines, record[m_spec.key]) : Rows();
+}
+
+bool RecordWindow::goTo(const Value &key) {
+    const Row found = shop().store.find(m_spec.table, m_spec.key, key);
+    if (!found) return false;
+    show(found);
+    return true;
+}
+
+Row RecordWindow::draft() const {
+    Row record = m_draft;
+    m_form->takeInto(record);
+    return record;
+}
+
+void RecordWindow::setDraft(const Row &record) {
+    m_draft = record;
+    m_form->show(record);
+}
+
+void RecordWindow::refresh() {
+    m_records->reload();
+    const Row again = m_record ? shop().store.find(m_spec.table, "id", m_record["id"]) : Row();
+    show(again ? again : m_records->first());
+}
+
+void RecordWindow::press(const QString &button) {
+    const struct {
+        const char *name;
+        void (RecordWindow::*run)();
+    } actions[] = {{"newbtn", &RecordWindow::add},    {"editbtn", &RecordWindow::edit},
+                   {"delbtn", &RecordWindow::erase},  {"savebtn", &RecordWindow::save},
+                   {"abortbtn", &RecordWindow::undo}, {"showbtn", &RecordWindow::adjust}};
+    for (const auto &action : actions)
+        if (button == action.name) return (this->*action.run)();
+    if (button == "seabtn") return ask(m_spec.query);
+    if (button == "browbtn" && !m_spec.browse.isEmpty()) return ask(m_spec.browse);
+    if (button == "prnbtn" && !m_spec.print.isEmpty())
+        m_desk.open(m_spec.print, {draft()[m_spec.key]});
+    else if (button == "closebtn")
+        log(button, {}), accept();
+    else
+        m_records->move(button);
+}
+
+bool RecordWindow::numbersItself() const {
+    return m_spec.series && !numberIsTyped(m_desk.shop.settings, m_spec.series->document);
+}
+
+QString RecordWindow::nextNumber(const Row &document) {
+    return peekNumber(shop().store, shop().settings, m_spec.series->document,
+                      document[m_spec.series->date].date());
+}
+
+void RecordWindow::add() {
+    Row record = shop().store.blank(m_spec.table);
+    if (m_spec.fresh) m_spec.fresh(*this, record);
+    if (numbersItself()) {
+        record.set(m_spec.key, nextNumber(record));
+        m_form->setLocked(m_spec.key, true);
+    }
+    setDraft(record);
+    if (m_lines) m_lines->setLines({});
+    setState(Editing::Adding);
+    if (m_spec.adding) m_spec.adding(*this);
+}
+
+void RecordWindow::edit() {
+    if (!m_record) {
+        shop().messages.msgbox(
+            text("S 無資料可修改，請點選新增功能", "SNo data to edit, use the add button"));
+        return;
+    }
+    // The form may show what was read a while ago.
+    const Row now = shop().store.find(m_spec.table, "id", m_record["id"]);
+    if (!now) {
+        shop().messages.msgbox(text("S其他工作站已刪除此筆資料", "SAnother station has deleted this record"));
+        return refresh();
+    }
+    show(now);
+    setState(Editing::Changing);
+}
+
+void RecordWindow::undo() {
+    log("abortbtn", {});
+    const bool wasNew = state() == Editing::Adding;
+    setState(Editing::Browsing);
+    show(wasNew ? m_records->last() : m_record);
+}
+
+void RecordWindow::save() {
+    if (state() == Editing::Browsing || !m_form->check() || (m_lines && !m_lines->finish())) return;
+    const bool adding = state() == Editing::Adding;
+    Row after = draft();
+    try {
+        if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
+        store(after);
+    } catch (const Refusal &refusal) {
+        shop().messages.msgbox(refusal.text());
+        if (after[m_spec.key].isBlank()) m_form->focusOn(m_spec.key);
+        return;
+    } catch (const StaleRecord &) {
+        return meetOtherStation(after);
+    } catch (const std::exception &error) {
+        shop().messages.msgbox(
+            text("S存檔不成功!請檢查及重新輸入!", "SSave unsuccessful,please check and re-input!!") + '\n' +
+            QString::fromUtf8(error.what()));
+        return;
+    }
+    const Value key = after[m_spec.key];
+    m_records->reload();
+    setState(Editing::Browsing);
+    goTo(key);
+    if (m_spec.afterSave) m_spec.afterSave(*this, m_record);
+    if (!shop().settings.on(Setting::ui_no_continue_after_save) &&
+        shop().messages.ask(text("Y存檔完畢!是否繼續", "YSave success! To continue")))
+        adding ? add() : edit();
+}
+
+/// The key is looked up again inside the transaction: another station may have taken it meanwhile.
+void RecordWindow::store(Row &after) {
+    Store &store = shop().store;
+    const Row before = state() == Editing::Adding ? Row() : m_record;
+    Rows lines = m_lines ? m_lines->lines() : Rows();
+    store.write([&] {
+        if (before && storedLines(before) != m_recordLines) throw StaleRecord();
+        if (!before && numbersItself())
+            after.set(m_spec.key, takeNumber(store, shop().settings, m_spec.series->document,
+                                             after[m_spec.series->date].date()));
+        if (m_spec.inSave) m_spec.inSave(*this, before, after, lines);
+        if (after[m_spec.key].isBlank() && !m_spec.blankKey)
+            throw Refusal(m_spec.keyMissing.isEmpty() ? text("S代號未輸入", "SThe code is missing")
+                                                      : m_spec.keyMissing);
+        if (!before && store.find(m_spec.table, m_spec.key, after[m_spec.key]))
+            throw Refusal(text("W此編號已存在檔內", "WThis number already exists within the file"));
+        if (before)
+            store.update(m_spec.table, before, after);
+        else
+            store.insert(m_spec.table, after);
+        if (m_lines) storeLines(store, *m_spec.lines, after[m_spec.key], lines);
+    });
+}
+
+/// Another station was faster. What was typed stays; the other fields and lines take the newer values, so
+/// that the next save knows what it replaces.
+void RecordWindow::meetOtherStation(const Row &typed) {
+    const Row now = shop().store.find(m_spec.table, "id", m_record["id"]);
+    shop().messages.msgbox(
+        now ? text("S存檔不成功!其他工作站已修改此筆資料,您輸入的內容仍保留,請確認後再存檔",
+                   "SNot saved: another station changed this record. Your input is kept; check it and save "
+                   "again")
+            : text("S存檔不成功!其他工作站已刪除此筆資料,您輸入的內容仍保留,再存檔將重新新增",
+                   "SNot saved: another station deleted this record. Your input is kept; saving again adds "
+                   "it anew"));
+    Row merged = typed;
+    if (now)
+        for (int i = 0; i < typed.size(); ++i)
+            if (typed.at(i) == m_record.at(i)) merged.set(i, now.at(i));
+    m_record = now;
+    setDraft(merged);
+    if (m_lines && now) {
+        const Rows theirs = storedLines(now);
+        m_lines->setLines(mergeLines(std::exchange(m_recordLines, theirs), m_lines->lines(), theirs));
+    }
+    if (!now) setState(Editing::Adding);
+}
+
+void RecordWindow::erase() {
+    if (!m_record) {
+        shop().messages.msgbox(text("S檔內無任何資料", "SFile without any data"));
+        return;
+    }
+    if (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record)) return;
+    if (!shop().messages.ask(text("N是否確定刪除?", "NAre you sure you deleted?"))) return;
+    const Row next = m_records->after(m_record);
+    try {
+        shop().store.write([&] {
+            if (m_spec.inDelete) m_spec.inDelete(*this, m_record);
+            Rows none;
+            if (m_lines) storeLines(shop().store, *m_spec.lines, m_record[m_spec.key], none);
+            shop().store.remove(m_spec.table, m_record);
+        });
+        log("delbtn", {});
+    } catch (const Refusal &refusal) {
+        shop().messages.msgbox(refusal.text());
+        return;
+    } catch (const StaleRecord &) { // gone already
+    } catch (const std::exception &error) {
+        shop().messages.msgbox(text("S存檔不成功!請重存!", "SSave unsuccessful re-deposit!") + '\n' +
+                               QString::fromUtf8(error.what()));
+        return;
+    }
+    m_records->reload();
+    show(next ? next : m_records->last());
+}
+
+/// A window that answers the key to go to.
+void RecordWindow::ask(const QString &window) {
+    if (window.isEmpty()) return;
+    if (const auto key = m_desk.open(window); key && !key->isBlank() && key->text() != "NOSHOW")
+        if (!goTo(*key)) show(m_records->first());
+}
+
+void RecordWindow::adjust() { m_desk.open("Scr_" + m_spec.name); }
+
+void RecordWindow::keyPressEvent(QKeyEvent *event) {
+    const auto click = [&](const char *name) { m_commands->button(name)->click(); };
+    switch (event->key()) {
+    case Qt::Key_F3: return click("savebtn");
+    case Qt::Key_F4: return click("abortbtn");
+    case Qt::Key_F5: return m_form->focusOn(m_spec.key) ? void() : m_form->focusFirst();
+    case Qt::Key_F6:
+        return m_lines && state() != Editing::Browsing ? m_lines->startTyping() : m_records->setFocus();
+    case Qt::Key_F7: return m_form->focusOn(m_spec.start) ? void() : m_form->focusFirst();
+    case Qt::Key_Return:
+    case Qt::Key_Enter: // behind the last field of the head
+        if (m_lines && state() != Editing::Browsing) return m_lines->startTyping();
+        [[fallthrough]];
+    default: QDialog::keyPressEvent(event);
+    }
+}
+
+void RecordWindow::reject() {
+    if (state() == Editing::Browsing) QDialog::reject();
+}
+
+static void checkNames(const RecordSpec &spec) {
+    const NameCheck names(spec.name, spec.table);
+    for (const std::string &name : {spec.key, spec.order, spec.start}) names.field(name);
+    names.form(spec.fields);
+    names.columns(spec.list);
+    if (spec.series) names.field(spec.series->date);
+    if (!spec.lines) return;
+    const NameCheck lines(spec.name, spec.lines->table);
+    for (const std::string &name : {spec.lines->link, spec.lines->number}) lines.field(name);
+    lines.fields(QString::fromStdString(spec.lines->order));
+    for (const LineColumn &column : spec.lines->columns)
+        if (!column.text) lines.form({column.field});
+}
+
+void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
+    checkNames(spec);
+    windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
+        try {
+            RecordWindow window(desk, spec, arguments);
+            if (!arguments.empty()) window.goTo(arguments.front());
+            window.exec();
+            return window.record() ? std::optional(window.record()[spec.key]) : std::nullopt;
+        } catch (const Refusal &refusal) {
+            desk.shop.messages.msgbox(refusal.text());
+            return std::nullopt;
+        }
+    });
+}

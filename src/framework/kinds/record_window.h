@@ -1,0 +1,138 @@
+#pragma once
+#include "core/numbers.h"
+#include "framework/widgets/command_bar.h"
+#include "framework/forms/form.h"
+#include "framework/forms/keypad.h"
+#include "framework/forms/line_grid.h"
+#include "framework/kinds/record_browser.h"
+#include <QDialog>
+
+class QLabel;
+class QToolButton;
+class RecordWindow;
+
+/// A button of the window's own, beside the title.
+struct RecordButton {
+    enum When { Always, Browsing, Editing };
+
+    const char *name;
+    QString caption;                           ///< "複製&Q" answers to Alt+Q
+    std::function<void(RecordWindow &)> press; ///< a Refusal that it throws is told to the user
+    When when = Always;
+    std::function<bool(const Shop &)> condition = {}; ///< the button exists only when this holds
+    QString tip = {};
+};
+
+/// Numbers that new documents get by themselves, unless the shop's settings leave them to the user: the next
+/// one is shown while the document is written, and the save takes it.
+struct DocumentSeries {
+    Document document;
+    std::string date; ///< field that the number may follow; give it a value in `fresh`
+};
+
+/// A window that maintains the records of one table, as data. See src/inventory/warehouse.cpp for a whole one.
+/// With lines it is a document window: header and lines are stored together. See src/setup/phrases.cpp,
+/// and tests/framework/forms/line_grid_test.cpp for a purchase with look-ups, totals and a number of its own.
+struct RecordSpec {
+    QString name; ///< of the window and of its script
+    QString title;
+    std::string table, key;
+    std::string order = {}; ///< of the records; empty: by key, "id": as they were added
+    std::vector<FormField> fields;
+    std::vector<ListColumn> list; ///< beside the form
+    QString query = {};           ///< dialog of the query button; answers the key to go to
+    QString print = {};           ///< window of the print button; opened with the key
+    QString browse = {};          ///< window of the browse button, which answers like the query
+    QString keyMissing = {};      ///< message when a record without a key is saved
+    std::optional<LinesSpec> lines = {};
+    std::optional<DocumentSeries> series = {};
+    std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
+    bool blankKey = false;                 ///< one record may go without a key
+    bool everybody = false;                ///< whatever rights the user has, but for the adjustment
+    std::string start = {}; ///< field that editing begins with and F7 goes to; empty: the first
+    std::vector<RecordButton> buttons = {};
+
+    // Hooks. A Refusal that they throw is told to the user, and what was typed stays.
+    std::function<void(RecordWindow &)> opened = {};             ///< a Refusal keeps the window closed
+    std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
+    std::function<void(RecordWindow &)> adding = {};             ///< the new record can be typed
+    std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
+    /// A field was left with a new value.
+    std::function<void(RecordWindow &, const std::string &column)> filled = {};
+    /// A cell of a line was filled. What is refused stays open.
+    std::function<void(RecordWindow &, Row &line, const std::string &column)> lineFilled = {};
+    std::function<void(RecordWindow &)> linesChanged = {};      ///< the place for totals
+    std::function<bool(RecordWindow &, Row &)> beforeSave = {}; ///< asks and completes; false goes on editing
+    /// Inside the transaction, before the record is written. `before` is empty for a new one; `lines` are
+    /// those of a document.
+    std::function<void(RecordWindow &, const Row &before, Row &after, Rows &lines)> inSave = {};
+    std::function<void(RecordWindow &, const Row &)> afterSave = {};
+    std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
+    std::function<void(RecordWindow &, const Row &)> inDelete = {}; ///< inside the transaction
+};
+
+class RecordWindow : public QDialog {
+    Q_OBJECT
+public:
+    RecordWindow(const Desk &desk, const RecordSpec &spec, const Values &arguments = {});
+
+    Form &form() { return *m_form; }
+    LineGrid *lines() { return m_lines; } ///< nullptr without lines
+    CommandBar &commands() { return *m_commands; }
+    Shop &shop() { return m_desk.shop; }
+    const Desk &desk() const { return m_desk; }
+    const Values &arguments() const { return m_arguments; } ///< that the window was opened with
+    const Row &record() const { return m_record; }          ///< as stored; empty when there is none
+    /// The lines that the store holds now, for hooks that take back what a document has moved. None for an
+    /// empty record.
+    Rows storedLines(const Row &record);
+    Editing state() const { return m_form->state(); }
+    /// The whole record as it stands now, with the fields that the form doesn't show.
+    Row draft() const;
+    void setDraft(const Row &record);
+
+    void press(const QString &button);
+    bool goTo(const Value &key); ///< false when there is no such record
+    void refresh();              ///< reads the list and the record again
+    using QDialog::show;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void reject() override; ///< Esc leaves only a window in which nothing is being typed
+
+private:
+    QWidget *makeMain();
+    QWidget *makeTitle();
+    void makeLines();
+    void setState(Editing state);
+    void attempt(const std::function<void()> &steps);
+    void add();
+    void edit();
+    void save();
+    void undo();
+    void erase();
+    void ask(const QString &window);
+    void adjust();
+    void show(const Row &record);
+    bool numbersItself() const;
+    QString nextNumber(const Row &document);
+    void store(Row &after);
+    void meetOtherStation(const Row &typed);
+    void log(const QString &control, const QString &action);
+
+    Desk m_desk;
+    const RecordSpec m_spec;
+    const Values m_arguments;
+    CommandBar *m_commands;
+    RecordBrowser *m_records;
+    Form *m_form;
+    LineGrid *m_lines = nullptr;
+    Keypad *m_keypad = nullptr;
+    QLabel *m_state;
+    std::vector<std::pair<QToolButton *, RecordButton::When>> m_buttons;
+    Row m_record, m_draft;
+    Rows m_recordLines; ///< as stored
+};
+
+/// Adds a record window to the table of windows.
+void addRecordWindow(WindowTable &windows, const RecordSpec &spec);

@@ -1,0 +1,53 @@
+#include "framework/kinds/staff_check.h"
+#include "core/accounts.h"
+#include "framework/forms/dialog.h"
+#include "framework/forms/form.h"
+#include "framework/forms/keypad.h"
+#include "framework/widgets/theme.h"
+
+using namespace theme;
+
+static std::vector<FormField> fieldsOf(const StaffCheckSpec &spec) {
+    using namespace field;
+    std::vector<FormField> fields{
+        (spec.password ? text("人員帳號", "logno") : secret("人員帳號", "logno")).span(12)};
+    if (spec.password) fields.push_back(secret("人員密碼", "logid").span(12));
+    if (spec.shift) fields.push_back(text("班別", "schname").opens("seekpossch").keeping().span(12));
+    return fields;
+}
+
+static std::optional<Person> check(Shop &shop, const StaffCheckSpec &spec, const Form &form) {
+    const QString account = form.value("logno").text();
+    const SignIn entry =
+        checkSignIn(shop.store, shop.settings, account,
+                    spec.password ? std::optional(form.value("logid").text()) : std::nullopt);
+    const bool known = !spec.shift || shop.store.find("usermark", "logno", entry.session.user);
+    if (entry.result != SignIn::Passed || !known) return std::nullopt;
+    return Person{entry.session.user, entry.session.manager,
+                  spec.shift ? form.value("schname").text() : QString()};
+}
+
+std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
+    Dialog dialog(desk, spec.name, "人員刷卡確認視窗");
+    auto *form = new Form(dialog.desk, fieldsOf(spec));
+    form->setState(Editing::Changing);
+    form->setMinimumWidth(px(380));
+    auto *keys = new Keypad(dialog.desk, *form, {.target = KeypadSpec::Field});
+    keys->setFixedWidth(px(320));
+    auto *columns = new QHBoxLayout(dialog.add(new QWidget));
+    columns->setContentsMargins(0, 0, 0, 0);
+    columns->setSpacing(px(12));
+    columns->addWidget(form, 0, Qt::AlignTop);
+    columns->addWidget(keys);
+
+    std::optional<Person> person;
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addMain("確定", "OK", [&] {
+        person = check(desk.shop, spec, *form);
+        if (person) return dialog.accept();
+        desk.shop.messages.msgbox("S 無法通過驗證");
+    });
+    dialog.ask(form);
+    return person;
+}

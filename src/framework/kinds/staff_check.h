@@ -1,0 +1,19 @@
+#pragma once
+#include "framework/widgets/desk.h"
+
+/// What somebody is asked for who steps up to the register.
+struct StaffCheckSpec {
+    QString name; ///< of the window
+    bool password = true;
+    bool shift = false; ///< takes over the register in a shift; the first-run account can't
+};
+
+/// Somebody who passed.
+struct Person {
+    QString account;
+    bool manager = false;
+    QString shift;
+};
+
+/// Waits until somebody passes. Nothing when they cancel. Who is signed in doesn't change.
+std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec);

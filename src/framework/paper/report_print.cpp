@@ -1,0 +1,100 @@
+#include "framework/paper/report_print.h"
+#include "base/text.h"
+#include "core/devices.h"
+#include <QFile>
+#include <QPageSize>
+#include <QPainter>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <QRegularExpression>
+#include <QScopeGuard>
+#include <algorithm>
+
+namespace {
+/// Some characters share their glyph with a Kangxi radical, and Qt then names the radical: 日 would copy as
+/// U+2F47. This puts the characters back into the tables of a PDF, in place.
+void mendText(const QString &name) {
+    QFile file(name);
+    if (!file.open(QIODevice::ReadWrite)) throw std::runtime_error(file.errorString().toStdString());
+    QByteArray all = file.readAll();
+    if (!all.trimmed().endsWith("%%EOF")) { // Qt doesn't tell when the disk is full
+        file.remove();
+        throw DeviceError(text("檔案寫不完整,請檢查磁碟空間", "The file is incomplete. Is the disk full?"));
+    }
+    static const QRegularExpression radicals("<(2[EF][0-9A-F]{2})>");
+    for (qsizetype at = all.indexOf("beginbfrange"); at >= 0; at = all.indexOf("beginbfrange", at + 1)) {
+        const qsizetype end = all.indexOf("endbfrange", at);
+        if (end < 0) break;
+        const QString table = QString::fromLatin1(all.mid(at, end - at));
+        for (auto found = radicals.globalMatch(table); found.hasNext();) {
+            const auto match = found.next();
+            const QString radical(QChar(match.captured(1).toUShort(nullptr, 16)));
+            const QString character = radical.normalized(QString::NormalizationForm_KC);
+            if (character.size() != 1) continue;
+            const QByteArray code =
+                QByteArray::number(character[0].unicode(), 16).rightJustified(4, '0').toUpper();
+            all.replace(at + match.capturedStart(1), 4, code);
+        }
+    }
+    if (!file.seek(0) || file.write(all) != all.size() || !file.flush())
+        throw std::runtime_error(file.errorString().toStdString());
+}
+
+/// Codes need the dots that the printer really has; the layout only knows the usual ones.
+int resolution(const QPrinter &printer, const ReportLayout &layout) {
+    if (printer.outputFormat() == QPrinter::PdfFormat) return layout.resolution;
+    const QList<int> possible = QPrinterInfo::printerInfo(printer.printerName()).supportedResolutions();
+    if (possible.isEmpty() || possible.contains(layout.resolution)) return layout.resolution;
+    return *std::ranges::max_element(possible);
+}
+
+void setPaper(QPrinter &printer, const Report &report) {
+    const QSizeF paper = report.paper();
+    const bool landscape = paper.width() > paper.height() && report.layout().paper.height() > 0;
+    const QSizeF upright = landscape ? paper.transposed() : paper;
+    printer.setFullPage(true);
+    printer.setPageSize(QPageSize(upright, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch));
+    printer.setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+    printer.setPageMargins({0, 0, 0, 0});
+    if (const int dots = resolution(printer, report.layout())) printer.setResolution(dots);
+}
+}
+
+static DeviceError stopped() { return DeviceError(text("印表機中斷列印", "The printer stopped")); }
+
+bool printReport(Report &report, QPrinter &printer, PageRange range, const Going &going) {
+    if (!report.finish([&](double part) { return !going || going(part / 2); })) return false;
+    const int first = range.all() ? 1 : range.first;
+    const int last = range.all() ? report.pages() : qMin(range.last, report.pages());
+    if (first > last) return true;
+
+    setPaper(printer, report);
+    const QString file = printer.outputFileName();
+    auto halfDone = qScopeGuard([&] {
+        if (!file.isEmpty()) QFile::remove(file);
+    });
+    QPainter painter;
+    if (!painter.begin(&printer))
+        throw DeviceError(text("印表機不接受此報表", "The printer doesn't accept the report"));
+    for (int page = first; page <= last; ++page) {
+        if (page > first && !printer.newPage()) throw stopped();
+        report.paint(painter, page);
+        if (going && !going(0.5 + 0.5 * (page - first + 1) / (last - first + 1))) {
+            printer.abort();
+            painter.end();
+            return false;
+        }
+    }
+    if (!painter.end()) throw stopped();
+    if (printer.outputFormat() == QPrinter::PdfFormat) mendText(file);
+    halfDone.dismiss();
+    return true;
+}
+
+bool writePdf(Report &report, const QString &file, PageRange range, const Going &going) {
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    printer.setOutputFileName(file);
+    printer.setCreator("zaradido");
+    return printReport(report, printer, range, going);
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "base/going.h"
+#include "framework/paper/report.h"
+
+class QPrinter;
+
+/// Pages from 1; 0 in either place means all of them. An end before its begin prints nothing.
+struct PageRange {
+    int first = 0;
+    int last = 0;
+    bool all() const { return first <= 0 || last <= 0; }
+    bool has(int page) const { return all() || (page >= first && page <= last); }
+};
+
+/// Prints with the report's own paper size. False when it was stopped; then no half file stays. Throws
+/// std::runtime_error, in words for the user, when the printer or the disk refuses.
+bool printReport(Report &report, QPrinter &printer, PageRange range = {}, const Going &going = {});
+/// A PDF whose text can be searched and copied.
+bool writePdf(Report &report, const QString &file, PageRange range = {}, const Going &going = {});

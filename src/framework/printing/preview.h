@@ -1,0 +1,47 @@
+#pragma once
+#include "framework/widgets/desk.h"
+#include "framework/printing/preview_convert.h"
+#include <QDialog>
+#include <QTimer>
+
+class PageView;
+class QLabel;
+class QProgressBar;
+class QToolButton;
+
+/// What the user of a preview may do besides looking.
+struct PreviewRights {
+    bool print = true;
+    bool convert = true;
+};
+
+/// Shows a report from its first page on, while the others are still being made. Printing and conversion put
+/// out what is shown, also after a saved report was opened.
+class PreviewWindow : public QDialog {
+    Q_OBJECT
+public:
+    PreviewWindow(const Desk &desk, std::shared_ptr<Report> report, PreviewRights rights = {});
+
+    PageView &pages() { return *m_pages; }
+
+private:
+    QWidget *makeCommands(PreviewRights rights);
+    QWidget *makeMoves();
+    void makeMore();
+    void showPlace();
+    void find();
+    void tell(const QString &what);
+    void print();
+    void convert(const Conversion &conversion);
+    void open();
+    void mail();
+    bool output(const std::function<bool(const Going &)> &work);
+
+    Desk m_desk;
+    std::shared_ptr<Report> m_report;
+    PageView *m_pages;
+    QTimer m_making;
+    QLineEdit *m_find, *m_page;
+    QLabel *m_count, *m_zoom, *m_told;
+    QProgressBar *m_progress;
+};

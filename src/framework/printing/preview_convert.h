@@ -1,0 +1,32 @@
+#pragma once
+#include "framework/printing/preview_range.h"
+#include "framework/paper/report_convert.h"
+#include <span>
+
+class QLabel;
+
+/// A button of the preview that turns the report into a file.
+struct Conversion {
+    ReportFormat format;
+    const char *button;  ///< object name
+    const char *caption; ///< on the button
+    const char *tip;
+    const char *listed; ///< in the list of formats
+    const char *hint, *englishHint;
+};
+std::span<const Conversion> conversions();
+
+/// Asks for the pages and the file of a conversion.
+class ConvertDialog : public QDialog {
+    Q_OBJECT
+public:
+    ConvertDialog(const Conversion &conversion, QWidget *parent);
+
+    QString file() const; ///< as typed, trimmed; empty is a cancel
+    /// As typed; nothing for the whole report.
+    QString pages() const;
+
+private:
+    QRadioButton *m_some;
+    QLineEdit *m_range, *m_file;
+};

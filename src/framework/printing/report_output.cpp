@@ -1,0 +1,80 @@
+#include "framework/printing/report_output.h"
+#include "base/text.h"
+#include "framework/widgets/progress.h"
+#include "core/format.h"
+#include "framework/paper/layout_file.h"
+#include "framework/printing/preview.h"
+#include "framework/printing/report_export.h"
+#include "framework/printing/report_printer.h"
+#include <algorithm>
+
+Row usualValues(const Shop &shop) {
+    const Settings &settings = shop.settings;
+    const QDateTime now = shop.clock.now();
+    return {{"shop", settings.named("title")},
+            {"address", settings.named("address")},
+            {"tel", settings.named("tel")},
+            {"fax", settings.named("fax")},
+            {"user", shop.session.userName},
+            {"now", dateText(settings, now.date()) + now.toString(" HH:mm")},
+            {"cqtydec", settings.number(Setting::sys_qty_decimals)},
+            {"cpridec", settings.number(Setting::sys_price_decimals)},
+            {"camodec", settings.number(Setting::sys_amount_decimals)}};
+}
+
+namespace {
+/// Both rows as one; where both have a name, the first one counts.
+Row joined(const Row &first, const Row &second) {
+    std::vector<std::string> names;
+    QList<Value> values;
+    for (const Row *row : {&first, &second}) {
+        for (int i = 0; i < row->size(); ++i) {
+            if (std::ranges::count(names, row->name(i))) continue;
+            names.push_back(row->name(i));
+            values.push_back(row->at(i));
+        }
+    }
+    return {std::make_shared<const Columns>(std::move(names)), std::move(values)};
+}
+
+void writeDates(const Settings &settings, Row &row) {
+    for (int i = 0; i < row.size(); ++i)
+        if (row.at(i).kind() == Value::Kind::Date) row.set(i, dateText(settings, row.at(i).date()));
+}
+}
+
+std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data) {
+    const bool own = data.columns.empty() || hasLayout(shop, data.layout);
+    ReportLayout layout =
+        own ? layoutNamed(shop, data.layout) : ReportLayout::list(data.columns, data.groups);
+    return makeReport(shop, std::move(layout), std::move(data));
+}
+
+std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data) {
+    Row values =
+        joined(data.values, joined({{"title", data.title}, {"criteria", data.criteria}}, usualValues(shop)));
+    writeDates(shop.settings, values);
+    for (Row &row : data.rows) writeDates(shop.settings, row);
+    return std::make_shared<Report>(std::move(layout), std::move(data.rows), std::move(values),
+                                    shop.folder.path());
+}
+
+void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange range,
+              const QString &exportScript, bool mayPrint) {
+    try {
+        if (output == ReportOutput::Export) return exportRows(desk, data, exportScript);
+        const std::shared_ptr<Report> report = makeReport(desk.shop, std::move(data));
+        if (output == ReportOutput::Printer) {
+            const QString busy =
+                text("報表資料整理中,請稍後!....", "Report data compilation, please wait!....");
+            withProgress(desk.parent, busy, [&](const Going &going) {
+                return printOnReportPrinter(desk.shop, *report, range, going);
+            });
+            desk.shop.messages.msgbox({}); // nobody waits any longer
+            return;
+        }
+        PreviewWindow(desk, report, {mayPrint, output == ReportOutput::Convert}).exec();
+    } catch (const std::exception &error) {
+        desk.shop.messages.msgbox(text("W輸出不成功!", "WOutput failed! ") + QString::fromUtf8(error.what()));
+    }
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "framework/widgets/desk.h"
+#include "framework/paper/report_print.h"
+
+/// What a report consists of: rows, how they are laid out, and named values beside them.
+struct ReportData {
+    QString layout; ///< of the installation or the program; where there is none, the columns make a list
+    std::vector<ReportColumn> columns = {};
+    std::vector<ReportColumn> groups = {};
+    Rows rows = {};
+    Row values = {}; ///< besides the usual ones, see makeReport()
+    QString title = {};
+    QString criteria = {}; ///< what was chosen, in words
+};
+
+/// What every report knows besides its own values: {shop}, {address}, {tel}, {fax}, {now}, {user} and the
+/// decimals of the shop, as in {quantity|cQtydec}, {price|cPridec}, {amount|cAmodec}.
+Row usualValues(const Shop &shop);
+
+/// {title} and {criteria} become named values. Dates are written as the shop writes them. Throws LayoutError.
+std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data);
+/// With this layout instead of the one that the data names.
+std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data);
+
+/// Where a report goes, with the numbers that scripts know.
+enum class ReportOutput { Printer = 1, Preview = 2, Convert = 3, Export = 6 };
+
+/// Puts a report out and tells what goes wrong. Only the printer takes a range of pages, only an export the
+/// name of a script.
+void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange range = {},
+              const QString &exportScript = {}, bool mayPrint = true);

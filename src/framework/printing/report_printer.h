@@ -1,0 +1,15 @@
+#pragma once
+#include "framework/widgets/desk.h"
+#include "framework/paper/report_print.h"
+
+/// Prints on the printer that was chosen for reports. Throws DeviceError.
+bool printOnReportPrinter(Shop &shop, Report &report, PageRange range = {}, const Going &going = {});
+
+/// Chooses the printer of later reports by name; also files instead of paper.
+void chooseReportPrinter(const Desk &desk);
+/// The platform's print dialog: printer, copies, both sides, colour of later reports.
+void setUpReportPrinter(const Desk &desk);
+
+/// The platform's page-setup dialog, and then a list of what the printer is set to. It changes no later
+/// output: the paper of a report is part of its layout.
+void setprinter(const Desk &desk);

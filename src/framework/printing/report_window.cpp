@@ -1,0 +1,149 @@
+#include "framework/printing/report_window.h"
+#include "base/text.h"
+#include "core/change_log.h"
+#include "framework/widgets/command_bar.h"
+#include "framework/forms/dialog.h"
+#include "framework/widgets/finish_window.h"
+#include "framework/forms/name_check.h"
+#include "framework/printing/report_panel.h"
+#include "framework/widgets/screen_keyboard.h"
+#include "framework/widgets/theme.h"
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTableView>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+using namespace theme;
+
+namespace {
+QString shownIn(const QWidget *editor) {
+    if (auto *line = qobject_cast<const QLineEdit *>(editor)) return line->text().trimmed();
+    if (auto *list = qobject_cast<const QComboBox *>(editor)) return list->currentText();
+    return {};
+}
+}
+
+ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Values &arguments)
+    : QDialog(desk.parent)
+    , m_desk(desk.under(this))
+    , m_spec(spec) {
+    setObjectName(spec.name);
+    setWindowTitle(spec.title);
+    m_form = new Form(m_desk, spec.fields);
+    m_form->setState(Editing::Changing);
+    auto *panel = spec.byRights ? new ReportPanel(m_desk, spec.name, m_desk.shop.session.rights)
+                                : new ReportPanel(m_desk, spec.name);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(px(12), px(12), px(12), px(12));
+    column->setSpacing(px(12));
+    auto *head = new QHBoxLayout;
+    head->addWidget(label(spec.title, "title"), 1);
+    QToolButton *keyboard = wordButton("keyboard", text("鍵盤", "Keyboard"));
+    connect(keyboard, &QToolButton::clicked, this, [this] { showScreenKeyboard(m_desk.shop); });
+    head->addWidget(keyboard);
+    column->addLayout(head);
+    column->addWidget(m_form, spec.list.empty() ? 1 : 0);
+    if (!spec.list.empty()) column->addWidget(makeList(), 1);
+    column->addWidget(panel);
+    connect(panel, &ReportPanel::ordered, this, &ReportWindow::put);
+    connect(panel, &ReportPanel::adjusting, this, &ReportWindow::adjust);
+    connect(panel, &ReportPanel::left, this, [this] {
+        m_desk.shop.log.insert(windowTitle(), text("離開列印", "Quit print"), "exitbtn", {});
+        accept();
+    });
+
+    if (m_spec.opened) m_spec.opened(*m_form, m_desk, arguments);
+    finishWindow(m_desk, *this, spec.list.empty() ? WindowSize::Own : WindowSize::Full);
+    m_form->focusFirst();
+}
+
+QWidget *ReportWindow::makeList() {
+    m_list = new RowList(m_desk.shop, m_spec.list, this);
+    auto *view = makeListView(m_list);
+    view->setObjectName("xbrowse1");
+    auto *buttons = new ButtonRow;
+    buttons->add("資料代入(&L)", "&Load", [this] { load(); })->setObjectName("load");
+    buttons->add("清除(&R)", "Clea&r", [this] { m_list->setRows({}); })->setObjectName("clear");
+    buttons->stretch();
+    buttons->add("上頁", "Page up", [view] { scrollPages(view, -1); });
+    buttons->add("下頁", "Page down", [view] { scrollPages(view, 1); });
+    buttons->add("最前", "First", [view] { view->selectRow(0); });
+    buttons->add("最後", "Last", [view] { view->selectRow(view->model()->rowCount() - 1); });
+    auto *list = new QWidget;
+    auto *column = new QVBoxLayout(list);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(px(8));
+    column->addWidget(buttons);
+    column->addWidget(view, 1);
+    return list;
+}
+
+/// What finds nothing leaves the list as it was.
+void ReportWindow::load() {
+    if (!m_form->check()) return;
+    attempt([this] {
+        Rows found = m_spec.rows(m_desk, m_form->values());
+        if (found.empty()) throw Refusal(text("S查無資料", "SNothing found"));
+        m_list->setRows(std::move(found));
+    });
+}
+
+Rows ReportWindow::rows(const Row &chosen) const {
+    if (!m_list) return m_spec.rows ? m_spec.rows(m_desk, chosen) : Rows();
+    if (m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
+    return m_list->rows();
+}
+
+void ReportWindow::attempt(const std::function<void()> &steps) const {
+    try {
+        steps();
+    } catch (const Refusal &refusal) {
+        m_desk.shop.messages.msgbox(refusal.text());
+    } catch (const std::exception &error) {
+        m_desk.shop.messages.msgbox(text("W輸出不成功!", "WOutput failed! ") +
+                                    QString::fromUtf8(error.what()));
+    }
+}
+
+/// What was chosen, as a line for the head of the report.
+QString ReportWindow::criteria() const {
+    QStringList told;
+    for (const FormField &field : m_spec.fields) {
+        const QWidget *editor = m_form->editor(field.column);
+        const auto *box = qobject_cast<const QCheckBox *>(editor);
+        if (box && box->isChecked()) told << field.caption;
+        if (const QString shown = shownIn(editor); !shown.isEmpty()) told << field.caption + ' ' + shown;
+    }
+    return told.join("  ").replace("  至 ", " 至 ");
+}
+
+void ReportWindow::put(const ReportOrder &order) {
+    if (!m_form->check()) return;
+    attempt([&] {
+        const Row choice = m_form->values();
+        ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, rows(choice), {},
+                        m_spec.title,  criteria()};
+        if (m_spec.complete) m_spec.complete(m_desk, choice, data);
+        xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
+    });
+}
+
+/// The adjustment window also hears how the report looks as long as there is no layout file: a text to start
+/// from.
+void ReportWindow::adjust() {
+    const QString adjuster = m_spec.adjuster.isEmpty() ? "Scr_" + m_spec.name : m_spec.adjuster;
+    const QByteArray list = ReportLayout::listSource(m_spec.columns, m_spec.groups);
+    m_desk.open(adjuster, {m_spec.name, m_spec.layout, QString::fromUtf8(list)});
+}
+
+void addReportWindow(WindowTable &windows, const ReportSpec &spec) {
+    checkLookups(spec.name, spec.fields);
+    windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
+        ReportWindow(desk, spec, arguments).exec();
+        return std::nullopt;
+    });
+}

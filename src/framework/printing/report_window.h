@@ -1,0 +1,54 @@
+#pragma once
+#include "framework/forms/form.h"
+#include "framework/printing/report_output.h"
+#include "framework/widgets/row_list.h"
+#include <QDialog>
+
+struct ReportOrder;
+
+/// A window that prints, as data: what can be chosen, the rows for a choice, and how they look. See
+/// src/customers/customer_list.cpp. The functions throw a Refusal, in words for the user, when there is nothing to
+/// print.
+struct ReportSpec {
+    QString name; ///< of the window, its export script and its adjustment window
+    QString title;
+    std::vector<FormField> fields; ///< the choice
+    QString layout;                ///< in rpt; where there is none, the columns make a list
+    std::vector<ReportColumn> columns = {};
+    /// A new group begins where this field changes, with its caption and value above and the sums below.
+    /// `rows` come in that order. Only caption, field and show count.
+    std::vector<ReportColumn> groups = {};
+    /// With these the window shows its rows: "資料代入" lists them, and the reports hold what is listed.
+    std::vector<ListColumn> list = {};
+    /// `chosen` has a value for each field.
+    std::function<Rows(const Desk &desk, const Row &chosen)> rows;
+    /// For named values, or another layout with other columns: changes what is about to be put out.
+    std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
+    /// Start values of the fields. `arguments` are those that the window was opened with.
+    std::function<void(Form &, const Desk &, const Values &arguments)> opened = {};
+    bool byRights = false; ///< what the user may not do with records has no button here either
+    QString adjuster = {}; ///< adjustment window; empty: "Scr_" and the name
+};
+
+class ReportWindow : public QDialog {
+    Q_OBJECT
+public:
+    ReportWindow(const Desk &desk, const ReportSpec &spec, const Values &arguments = {});
+    Form &form() { return *m_form; }
+
+private:
+    QWidget *makeList();
+    void load();
+    Rows rows(const Row &chosen) const;
+    QString criteria() const;
+    void attempt(const std::function<void()> &steps) const;
+    void put(const ReportOrder &order);
+    void adjust();
+
+    Desk m_desk;
+    const ReportSpec m_spec;
+    Form *m_form;
+    RowList *m_list = nullptr;
+};
+
+void addReportWindow(WindowTable &windows, const ReportSpec &spec);

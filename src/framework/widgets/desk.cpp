@@ -1,0 +1,24 @@
+#include "framework/widgets/desk.h"
+#include "base/text.h"
+
+std::optional<Value> Desk::open(const QString &name, const Values &arguments) const {
+    if (const auto *show = windows.find(name)) return (*show)(*this, arguments);
+    const auto *adjust = windows.find("scr_stdadj");
+    if (adjust && name.startsWith("Scr_", Qt::CaseInsensitive)) {
+        Values served{name.mid(4)};
+        served.insert(served.end(), arguments.begin(), arguments.end());
+        return (*adjust)(*this, served);
+    }
+    shop.messages.msgbox(text("S此功能尚未提供", "SThis function is not available yet") + ": " + name);
+    return std::nullopt;
+}
+
+void WindowTable::add(const QString &name, Show show) {
+    if (!m_windows.emplace(name, std::move(show)).second)
+        throw std::logic_error("two windows named " + name.toStdString());
+}
+
+const WindowTable::Show *WindowTable::find(const QString &name) const {
+    const auto found = m_windows.find(name);
+    return found == m_windows.end() ? nullptr : &found->second;
+}

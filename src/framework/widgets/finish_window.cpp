@@ -1,0 +1,15 @@
+#include "framework/widgets/finish_window.h"
+#include "base/text.h"
+#include "core/change_log.h"
+#include "framework/widgets/desk.h"
+#include "framework/widgets/window_script.h"
+#include <QWidget>
+
+void finishWindow(const Desk &desk, QWidget &window, WindowSize size) {
+    runWindowScript(desk.shop, window);
+    desk.shop.log.insert(window.windowTitle(), text("進入處理", "Enter ther form"), "Form1", {});
+    if (size == WindowSize::Own) return;
+    const QWidget *first = &window;
+    while (first->parentWidget()) first = first->parentWidget();
+    window.resize(QSize(1024, 768).expandedTo(first == &window ? QSize() : first->size()));
+}

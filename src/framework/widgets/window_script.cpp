@@ -1,0 +1,160 @@
+#include "framework/widgets/window_script.h"
+#include "base/text.h"
+#include "core/shop.h"
+#include "framework/scripts/script.h"
+#include "framework/scripts/script_library.h"
+#include <QComboBox>
+#include <QJSEngine>
+#include <QLabel>
+#include <QMetaProperty>
+
+namespace {
+/// What a script may touch of one control. Nothing else of the widget is within its reach.
+/// A script shows and enables only what it has hidden or disabled itself: the rest may be a matter of rights.
+class ScriptControl : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(QString caption READ caption WRITE setCaption)
+    Q_PROPERTY(QVariant value READ value WRITE setValue)
+    Q_PROPERTY(bool visible READ visible WRITE setVisible)
+    Q_PROPERTY(bool enabled READ enabled WRITE setEnabled)
+
+public:
+    ScriptControl(QWidget *widget, QObject *parent)
+        : QObject(parent)
+        , widget(widget)
+        , m_label(widget->window()->findChild<QLabel *>(widget->objectName() + "_caption"))
+        , m_caption(caption())
+        , m_value(value())
+        , m_visible(visible())
+        , m_enabled(enabled()) {}
+
+    QString caption() const { return captioned()->property("text").toString(); }
+    void setCaption(const QString &text) { captioned()->setProperty("text", text); }
+    QVariant value() const { return widget->property(valueName()); }
+    void setValue(const QVariant &value) { widget->setProperty(valueName(), value); }
+    bool visible() const { return !whole()->isHidden(); }
+    void setVisible(bool on) { whole()->setVisible(on && m_visible); }
+    bool enabled() const { return widget->isEnabledTo(widget->parentWidget()); }
+    void setEnabled(bool on) { widget->setEnabled(on && m_enabled); }
+
+    void restore() {
+        setCaption(m_caption);
+        if (value() != m_value) setValue(m_value); // a text set again counts as changed
+        setVisible(m_visible);
+        setEnabled(m_enabled);
+    }
+    QWidget *const widget;
+
+private:
+    QWidget *captioned() const { return m_label ? m_label : widget; }
+    /// With its caption and buttons.
+    QWidget *whole() const { return m_label ? m_label->parentWidget() : widget; }
+    const char *valueName() const {
+        const QMetaProperty value = widget->metaObject()->userProperty();
+        return value.isValid() ? value.name() : "text";
+    }
+
+    QLabel *m_label;
+    QString m_caption;
+    QVariant m_value;
+    bool m_visible, m_enabled;
+};
+
+/// Behind ooKey: finds the controls.
+class ScriptWindow : public QObject {
+    Q_OBJECT
+public:
+    explicit ScriptWindow(QWidget &window) : m_window(window) {}
+
+    Q_INVOKABLE QObject *control(const QString &name) {
+        for (ScriptControl *known : m_known)
+            if (!known->widget->objectName().compare(name, Qt::CaseInsensitive)) return known;
+        for (QWidget *widget : m_window.findChildren<QWidget *>())
+            if (!widget->objectName().compare(name, Qt::CaseInsensitive))
+                return m_known.emplace_back(new ScriptControl(widget, this));
+        return nullptr;
+    }
+    void restore() {
+        for (ScriptControl *control : m_known) control->restore();
+    }
+
+private:
+    QWidget &m_window;
+    std::vector<ScriptControl *> m_known;
+};
+
+/// The window whose script this one runs: its own, but for a few that share one.
+QString scriptOwner(const QString &window) {
+    static const std::map<QString, QStringList> shared{
+        {"stdforms",
+         {"seekpossch", "posschsfmt", "lookpossch", "seeksales", "salessfmt", "usermarksfmt", "seekusermark",
+          "funlistchk", "stocksfmt", "supsfmt", "inpsfmt", "lookinp", "ipgoodadd", "lookoutpstatus",
+          "lookoutpitem", "lookoutph", "lookgqty", "settitle"}},
+        {"chklogin2", {"chklogin3", "class2"}},
+        {"setmark", {"setpermark"}},
+        {"settsmark", {"setpsmark"}},
+        {"outpcomm", {"outprem"}}};
+    for (const auto &[owner, windows] : shared)
+        if (windows.contains(window)) return owner;
+    return window;
+}
+
+constexpr const char *makeKey = R"((window, unknown, locked) => new Proxy({}, {
+    get(target, name) {
+        const control = typeof name == 'string' ? window.control(name) : undefined;
+        if (control === null) throw new ReferenceError(unknown + name);
+        return control;
+    },
+    set(target, name) { throw new TypeError(locked + name); }
+}))";
+
+void run(ScriptWindow &controls, const Shop &shop, const QString &script, const QString &file,
+         std::chrono::seconds limit) {
+    QJSEngine engine;
+    addLibrary(engine, shop);
+    QJSEngine::setObjectOwnership(&controls, QJSEngine::CppOwnership);
+    const QJSValue key = engine.evaluate(makeKey).call(
+        {engine.newQObject(&controls), text("沒有這個欄位:", "no control named "),
+         text("只能改欄位的 caption、value、visible、enabled:",
+              "only caption, value, visible, enabled can be set: ")});
+    engine.globalObject().setProperty("ooKey", key);
+    runScript(engine, script, file, limit);
+}
+}
+
+void runWindowScript(Shop &shop, QWidget &window) {
+    if (window.objectName().isEmpty()) return;
+    const QString file = findScript(shop, "Scr_" + scriptOwner(window.objectName()));
+    if (file.isEmpty()) return;
+    try {
+        ScriptWindow controls(window);
+        run(controls, shop, readScript(file), file, std::chrono::seconds(5));
+    } catch (const std::exception &error) {
+        shop.messages.msgbox(text("W調整程式%1有誤,請修正", "WAdjustment program %1 errors,please modify")
+                                 .arg(shownPath(shop, file)) +
+                             '\n' + QString::fromUtf8(error.what()));
+    }
+}
+
+std::vector<ScriptName> scriptNames(const QWidget &window) {
+    std::vector<ScriptName> fields, buttons;
+    for (QWidget *widget : window.findChildren<QWidget *>()) {
+        const QString name = widget->objectName();
+        if (name.isEmpty() || name.contains(u'_')) continue; // parts of a field
+        const bool button = widget->inherits("QAbstractButton");
+        if (!button && !window.findChild<QLabel *>(name + "_caption")) continue;
+        const QString caption = ScriptControl(widget, nullptr).caption().section(u'&', 0, 0);
+        if (caption.size() > (button ? 1 : 0)) (button ? buttons : fields).push_back({name, caption});
+    }
+    fields.insert(fields.end(), buttons.begin(), buttons.end());
+    return fields;
+}
+
+QPixmap previewScript(const Shop &shop, QWidget &window, const QString &script, const QString &file) {
+    ScriptWindow controls(window);
+    const auto restore = qScopeGuard([&] { controls.restore(); });
+    run(controls, shop, script, file, std::chrono::seconds(1)); // it may be half typed
+    return window.grab();
+}
+
+#include "window_script.moc"

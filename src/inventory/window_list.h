@@ -1,0 +1,5 @@
+#pragma once
+
+class WindowTable;
+
+void addInventoryWindows(WindowTable &windows);

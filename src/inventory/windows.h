@@ -1,6 +1,0 @@
-#pragma once
-
-class WindowTable;
-
-/// Warehouses, suppliers, purchases and stocktaking.
-void addInventoryWindows(WindowTable &windows);

@@ -1,0 +1,134 @@
+#include "framework/forms/dialog.h"
+#include "framework/forms/form.h"
+#include "framework/widgets/key.h"
+#include "framework/widgets/theme.h"
+#include "invoice/number_service.h"
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace theme;
+
+namespace {
+/// Capitals and digits for the field that has the focus: a track is two letters, which no number pad has.
+QWidget *makeKeys(QWidget *window) {
+    auto *keys = new QWidget;
+    auto *grid = new QGridLayout(keys);
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->setSpacing(px(5));
+    const auto add = [&](const QString &caption, int row, int column, int span,
+                         const std::function<void(QLineEdit *)> &press) {
+        auto *key = new Key(caption, {}, span > 1 ? Key::Plain : Key::Digit);
+        key->setObjectName("key" + caption);
+        key->setMinimumSize(px(50), px(50));
+        QObject::connect(key, &Key::clicked, window, [window, press] {
+            if (auto *field = qobject_cast<QLineEdit *>(window->focusWidget())) press(field);
+        });
+        grid->addWidget(key, row, column, 1, span);
+    };
+    const QString rows[] = {"1234567890", "ABCDEFGHIJ", "KLMNOPQRST", "UVWXYZ"};
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < rows[row].size(); ++column)
+            add(rows[row].mid(column, 1), row, column, 1,
+                [sign = rows[row].mid(column, 1)](QLineEdit *field) { field->insert(sign); });
+    add("退位", 3, 6, 2, [](QLineEdit *field) { field->backspace(); });
+    add("清除", 3, 8, 2, [](QLineEdit *field) { field->clear(); });
+    return keys;
+}
+
+/// Records a new book, whose numbers are typed or asked for online, and puts it to use. False when the
+/// cashier cancels.
+bool buyBook(const Desk &desk) {
+    const Settings &settings = desk.shop.settings;
+    Dialog dialog(desk, "recpadd", "購買設定");
+    using namespace field;
+    auto *form = dialog.add(
+        new Form(dialog.desk, {text("字軌", "track").width(2).span(3), text("發票", "first").width(8).span(5),
+                               text("~", "last").width(8).span(4)}));
+    form->setState(Editing::Changing);
+    dialog.add(makeKeys(&dialog));
+
+    if (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_upload_channel))
+        dialog.buttons
+            ->add("取號", "Fetch",
+                  [&] {
+                      try {
+                          const InvoiceNumbers numbers =
+                              fetchNumbers(settings.text(Setting::einv_platform_url),
+                                           InvoicePeriod::of(desk.shop.clock.today()));
+                          form->setValue("track", numbers.track);
+                          form->setValue("first", numbers.first);
+                          form->setValue("last", numbers.last);
+                      } catch (const Refusal &refusal) {
+                          desk.shop.messages.msgbox(refusal.text());
+                      }
+                  })
+            ->setObjectName("fetch");
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addMain("確定", "OK", [&] {
+        try {
+            const QString key = InvoiceBooks(desk.shop).buy(
+                {form->value("track").text(), form->value("first").text(), form->value("last").text()});
+            desk.shop.messages.msgbox("S新增購買發票序號:" + key);
+            dialog.accept();
+        } catch (const Refusal &refusal) {
+            desk.shop.messages.msgbox(refusal.text());
+        }
+    });
+    return dialog.ask(form);
+}
+
+class BookWindow : public Dialog {
+public:
+    explicit BookWindow(const Desk &opener) : Dialog(opener, "recpall", "發票管理視窗") {
+        auto *columns = new QHBoxLayout(add(panel()));
+        columns->setContentsMargins(px(16), px(12), px(16), px(12));
+        columns->setSpacing(px(20));
+        columns->addWidget(label("目前購買序號\n發票月份\n發票號碼\n下一張發票\n剩餘張數", "caption"));
+        m_book = label({});
+        columns->addWidget(m_book, 1);
+        const auto named = [](QPushButton *button, const char *name) { button->setObjectName(name); };
+        named(buttons->addMain("購買設定", "Buy a book", [this] { buy(); }), "Scmdbtn1");
+        named(buttons->add("更換發票", "Switch", [this] { open("1"); }), "Scmdbtn3");
+        named(buttons->add("調整發票", "Adjust", [this] { open("2"); }), "Scmdbtn4");
+        named(buttons->add("取消", "Cancel", [this] { reject(); }), "Scmdbtn2");
+        showBook();
+    }
+
+private:
+    void showBook() {
+        const InvoiceBooks books(desk.shop);
+        const Row book = books.current();
+        if (!book) return m_book->setText("尚未設定,請按購買設定\n\n\n\n");
+        const auto text = [&](const char *field) { return book[field].text(); };
+        const qint64 left = text("final2").toLongLong() - text("nowcount2").toLongLong();
+        m_book->setText(QStringList{text("tradeno"), text("brecpmoth") + " ~ " + text("erecpmoth"),
+                                    text("rphead2") + text("init2") + " ~ " + text("final2"),
+                                    left > 0 ? books.next(InvoiceKind::Roll) : "已用完",
+                                    QString::number(qMax(left, qint64(0)))}
+                            .join('\n'));
+    }
+
+    void buy() {
+        if (buyBook(desk)) accept();
+    }
+
+    void open(const char *mode) {
+        desk.open("recpseqset", {mode});
+        showBook();
+    }
+
+    QLabel *m_book;
+};
+}
+
+/// What the counter does with invoice books. Anybody may: a used-up book stops the sales.
+void addBookWindow(WindowTable &windows) {
+    for (const char *name : {"recpall", "recpall2"})
+        windows.add(name, [](const Desk &desk, const Values &) -> std::optional<Value> {
+            BookWindow(desk).ask();
+            return std::nullopt;
+        });
+}

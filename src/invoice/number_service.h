@@ -1,0 +1,6 @@
+#pragma once
+#include "trade/invoice_book.h"
+
+/// Asks the online service at this address for the numbers that are allotted for a period. It waits some
+/// seconds at most, while the window stays alive. Throws Refusal when there is no usable answer.
+InvoiceNumbers fetchNumbers(const QString &base, const InvoicePeriod &period);

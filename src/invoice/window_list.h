@@ -1,0 +1,5 @@
+#pragma once
+
+class WindowTable;
+
+void addInvoiceWindows(WindowTable &windows);

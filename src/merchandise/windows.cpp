@@ -1,9 +1,0 @@
-#include "merchandise/windows.h"
-
-void addGoodsWindow(WindowTable &windows);
-void addGoodsPickers(WindowTable &windows);
-
-void addMerchandiseWindows(WindowTable &windows) {
-    addGoodsWindow(windows);
-    addGoodsPickers(windows);
-}

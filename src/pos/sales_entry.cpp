@@ -1,0 +1,216 @@
+#include "base/big5.h"
+#include "core/accounts.h"
+#include "framework/widgets/theme.h"
+#include "framework/widgets/window_care.h"
+#include "pos/line_editor.h"
+#include "pos/sales_window.h"
+#include "trade/add_goods.h"
+#include "trade/discounts.h"
+#include "trade/line_changes.h"
+#include "trade/sale_customer.h"
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+
+using theme::mark;
+
+void SalesWindow::say(const QString &message) {
+    ++m_said;
+    m_desk.shop.messages.msgbox(message);
+}
+
+bool SalesWindow::attempt(const std::function<void()> &steps) {
+    try {
+        steps();
+        return true;
+    } catch (const Refusal &refusal) {
+        say(refusal.text());
+    } catch (const StoreError &error) {
+        say("W" + QString::fromUtf8(error.what()));
+    }
+    return false;
+}
+
+namespace {
+constexpr const char *rest = "新增項目", *quickPrice = "快速輸入", *noQuickGoods = "W預設貨品未設定，請確認!";
+}
+
+/// What an entry means under each status word, and what the empty input line says of it. A handler that gives
+/// false keeps entry and status for another try.
+struct SalesWindow::Meaning {
+    const char *status, *hint;
+    bool (SalesWindow::*take)(const QString &entry);
+    bool canBeScanned = false; ///< where numbers are typed, a scanner means goods all the same
+};
+
+const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
+    static const Meaning meanings[] = {
+        {rest, "掃描或輸入貨品代號", &SalesWindow::enterGoods, true},
+        {"輸入折扣", "整筆折扣金額", &SalesWindow::enterSaleDiscount},
+        {"輸入折扣%", "九折輸入 90", &SalesWindow::enterSalePercent},
+        {"單品折扣%", "九折輸入 90", &SalesWindow::enterLinePercent},
+        {"折讓", "每單位折讓金額", &SalesWindow::enterAllowance},
+        {"修改統編", "買方統一編號", &SalesWindow::enterBuyer, true},
+        {"客戶修改", "代號、會員卡號或電話", &SalesWindow::enterCustomer, true},
+        {"修改項次", "要修改的項次", &SalesWindow::enterLineToChange},
+        {"刪除項次", "要刪除的項次", &SalesWindow::enterLineToRemove},
+        {"帳單單號", "輸入單號後再結帳", &SalesWindow::enterNumber},
+        {quickPrice, "輸入單價，或掃描貨品", &SalesWindow::enterQuickPrice},
+    };
+    const auto found = std::ranges::find_if(
+        meanings, [&](const Meaning &meaning) { return status == QString::fromUtf8(meaning.status); });
+    return found == std::end(meanings) ? nullptr : found;
+}
+
+void SalesWindow::setStatus(const QString &word) {
+    const Meaning *meaning = meaningOf(word);
+    m_status = word;
+    m_statusLabel->setText(word);
+    m_input->setPlaceholderText(meaning ? QString::fromUtf8(meaning->hint) : QString());
+    mark(m_statusLabel, "busy", word != restStatus());
+}
+
+/// Shops that sell mostly one goods by its price type only prices.
+QString SalesWindow::restStatus() const {
+    return m_desk.shop.settings.is(Setting::pos_quick_input, '2') ? quickPrice : rest;
+}
+
+void SalesWindow::enter() {
+    if (const Meaning *meaning = meaningOf(m_status)) {
+        const QString entry = m_input->text().trimmed();
+        bool taken = false;
+        const bool went = attempt([&] { taken = (this->*meaning->take)(entry); });
+        if (went && taken) {
+            m_input->clear();
+            if (!m_editor) setStatus(restStatus());
+        } else {
+            m_input->selectAll();
+        }
+    }
+    focusEntry();
+}
+
+void SalesWindow::focusEntry() {
+    if (m_editor)
+        m_editor->focusFirst();
+    else
+        m_input->setFocus();
+}
+
+QLineEdit *SalesWindow::typedField() const {
+    auto *field = qobject_cast<QLineEdit *>(focusWidget());
+    return field ? field : m_input;
+}
+
+void SalesWindow::pressEnter() {
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(typedField(), &key);
+}
+
+bool SalesWindow::takeWaitingEntry() {
+    const int said = m_said;
+    if (!m_input->text().trimmed().isEmpty()) enter();
+    return m_said == said;
+}
+
+/// A scan arrives here before its Enter does.
+void SalesWindow::customEvent(QEvent *event) {
+    const Meaning *meaning = meaningOf(m_status);
+    const bool isEntry = typedField() == m_input && meaning && meaning->canBeScanned;
+    if (event->type() != ScanEvent::type || isEntry) return;
+    const auto *scan = static_cast<ScanEvent *>(event);
+    event->accept();
+    scan->takeBack();
+    m_input->setFocus();
+    if (closeEditor(true)) enterGoods(scan->code);
+    focusEntry();
+}
+
+/// Between prices and codes.
+void SalesWindow::quickInput() {
+    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty()) return say(noQuickGoods);
+    setStatus(m_status == quickPrice ? rest : quickPrice);
+}
+
+/// What can't be a price is a code.
+bool SalesWindow::enterQuickPrice(const QString &entry) {
+    if (entry.isEmpty()) return true;
+    const auto price = Decimal::parse(entry);
+    if (!price || *price < 0 || entry.size() > 7) return enterGoods(entry);
+    const QString goods = specialGoods(m_desk.shop.settings, Setting::pos_quick_goods);
+    if (goods.isEmpty()) throw Refusal(noQuickGoods);
+    return sell(goods, EntryRules::quick(*price));
+}
+
+bool SalesWindow::enterGoods(const QString &entry) { return sell(entry, EntryRules::typed()); }
+
+/// Sells a code, shows what there is to say, and asks for what only the cashier knows.
+bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
+    EntryQuestions questions;
+    questions.chooseUnit = [this](const QString &goods) {
+        return m_desk.open("lookpgood", {goods}).value_or(Value()).text();
+    };
+    questions.weigh = []() -> Weight { throw Refusal("S電子秤功能尚未提供,無法銷售秤重貨品"); };
+    EntryResult result;
+    if (!attempt([&] { result = addGoods(m_desk.shop, m_sale, code, rules, questions); })) return false;
+    for (const QString &problem : result.problems) say(problem);
+    if (result.outcome == EntryResult::Combination) m_desk.open("bomadd", {result.combination["goodno"]});
+    if (result.opensChange) editLine(result.line);
+    return !result.keepsEntry;
+}
+
+void SalesWindow::sellTile(const QString &code) {
+    if (closeEditor(true)) sell(code, EntryRules::tile());
+    focusEntry();
+}
+
+bool SalesWindow::enterSaleDiscount(const QString &entry) {
+    discountSale(m_desk.shop, m_sale, Decimal::from(entry));
+    return true;
+}
+
+bool SalesWindow::enterSalePercent(const QString &entry) {
+    discountSaleTo(m_desk.shop, m_sale, Decimal::from(entry));
+    return true;
+}
+
+bool SalesWindow::enterLinePercent(const QString &entry) {
+    discountLineTo(m_sale, Decimal::from(entry));
+    return true;
+}
+
+bool SalesWindow::enterAllowance(const QString &entry) {
+    allowOnLine(m_sale, Decimal::from(entry));
+    return true;
+}
+
+bool SalesWindow::enterBuyer(const QString &entry) {
+    setBuyer(m_desk.shop.settings, m_sale, entry);
+    return true;
+}
+
+bool SalesWindow::enterNumber(const QString &entry) {
+    m_sale.set("tradeno", big5::fit(entry, 10));
+    if (!entry.isEmpty() && wantsNumber()) throw Refusal("S 此編號已存在檔內");
+    return true;
+}
+
+bool SalesWindow::enterCustomer(const QString &entry) {
+    Row customer;
+    if (attempt([&] { customer = findCustomer(m_desk.shop.store, entry); }))
+        setCustomer(m_desk.shop, m_sale, customer);
+    return true;
+}
+
+bool SalesWindow::enterLineToChange(const QString &entry) {
+    const int number = int(Decimal::from(entry).whole());
+    if (number && attempt([&] { m_sale.select(findLine(m_sale, number)); })) changeLine();
+    return true;
+}
+
+bool SalesWindow::enterLineToRemove(const QString &entry) {
+    if (const int number = int(Decimal::from(entry).whole()))
+        attempt([&] { ::removeLine(m_desk.shop.settings, m_sale, findLine(m_sale, number)); });
+    return true;
+}

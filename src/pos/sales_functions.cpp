@@ -1,0 +1,309 @@
+#include "pos/sales_functions.h"
+#include "core/accounts.h"
+#include "core/change_log.h"
+#include "core/numbers.h"
+#include "devices/drawer.h"
+#include "framework/kinds/staff_check.h"
+#include "pos/call_number.h"
+#include "pos/catalogue.h"
+#include "pos/checkout.h"
+#include "pos/line_editor.h"
+#include "receipts/receipt.h"
+#include "pos/sale_head.h"
+#include "pos/sales_window.h"
+#include "pos/shift_change.h"
+#include "trade/add_goods.h"
+#include "trade/discounts.h"
+#include "trade/held.h"
+#include "trade/line_changes.h"
+#include "trade/new_sale.h"
+#include "trade/sale_customer.h"
+#include <QLineEdit>
+#include <QStackedWidget>
+#include <QVBoxLayout>
+
+namespace {
+bool hasQuickInput(const Settings &s) { return !s.is(Setting::pos_quick_input, '0'); }
+bool hasSecondItem(const Settings &s) { return s.on(Setting::price_second_item); }
+bool redeemsPoints(const Settings &s) { return s.is(Setting::pts_redeem_mode, '2'); }
+bool hasCommission(const Settings &s) {
+    return s.on(Setting::staff_comm_enabled) && s.is(Setting::staff_comm_basis, '0');
+}
+bool hasWideCatalogue(const Settings &s) { return !s.is(Setting::pos_catalogue_24, '0'); }
+bool hasPoints(const Settings &s) { return s.on(Setting::pts_enabled); }
+bool hasPrepayment(const Settings &s) { return s.on(Setting::pre_enabled); }
+/// Tills where somebody changes the screen are started so.
+bool isAdjusted(const Settings &) { return qEnvironmentVariableIsSet("ZARADIDO_ADJUST"); }
+}
+
+// clang-format off
+std::span<const SalesFunction> SalesWindow::functions() {
+    using F = SalesFunction;
+    using W = SalesWindow;
+    constexpr auto First = F::First, Second = F::Second, Keypad = F::Keypad, Foot = F::Foot;
+    static const F table[] = {
+        {"Shape30", "保留", "Alt+O", "保留", &W::hold},
+        {"Shape34", "取回", "Alt+N", "取回", &W::recall},
+        {"Shape39", "銷退", "Alt+3", "銷退", &W::returnGoods},
+        {"Shape13", "作廢", "Alt+P", "作廢", &W::voidInvoice, First, Key::Danger},
+        {"Shape42", "發票", "Alt+K", "", &W::invoiceBooks},
+        {"Shape47", "送單", "Alt+L", "送單", &W::printReceipts},
+
+        F::nextEntry("Shape31", "折扣%", "Alt+4", "折扣%", "輸入折扣%"),
+        F::nextEntry("Shape35", "單折", "Alt+8", "單折", "單品折扣%"),
+        F::nextEntry("Shape6", "折讓", "Alt+7", "折讓", "折讓"),
+        F::nextEntry("Shape41", "全單折扣", "Alt+9", "折扣(全單)", "輸入折扣"),
+        {"Shape33", "贈品", "Alt+5", "贈品", &W::gift},
+        {"Shape25", "取消交易", "F10", "", &W::cancelSale, First, Key::Danger},
+
+        {"Shape37", "客戶", "Alt+A", "客戶", &W::customerOrTax},
+        F::nextEntry("Shape28", "客修", "Alt+C", "客修", "客戶修改"),
+        {"Shape44", "速查", "Alt+F", "速查", &W::searchCustomer},
+        F::opens("Shape43", "歷史", "Alt+B", "歷史", "lookoutph", First),
+        F::nextEntry("Shape10", "統編", "Alt+E", "統編", "修改統編"),
+        {"Shape7", "貨品", "Alt+1", "貨品", &W::lookUpGoods},
+
+        {"Shape36", "庫存", "Alt+2", "庫存", &W::lookUpStock},
+        F::opens("Shape45", "日報", "Alt+6", "日報", "dateopt", First),
+        {"Shape11", "換班", "Alt+H", "換班", &W::changeShift},
+        F::opens("Shape38", "出勤", "Alt+I", "出勤", "punch", First),
+        {"Shape32", "錢櫃", "F4", "錢櫃", &W::drawer},
+        {"more", "更多", "Alt+Z", "", &W::more},
+
+        F::opens("Shape40", "查單", "F6", "查單", "chkgoods", Second),
+        {"Scmdbtn28", "收銀人員", "Alt+S", "收銀人員", &W::changeCashier, Second},
+        F::opens("Scmdbtn34", "備註", "Alt+R", "", "outprem", Second),
+        {"Scmdbtn31", "快速輸入", "Alt+U", "", &W::quickInput, Second, Key::Plain, hasQuickInput},
+        {"Scmdbtn35", "促銷計算", "Alt+T", "", &W::secondItems, Second, Key::Plain, hasSecondItem},
+        {"Scmdbtn33", "切換版面", "Alt+V", "", &W::switchTiles, Second, Key::Plain, hasWideCatalogue},
+        {"Image36", "序號設定", "Alt+X", "序號", &W::callNumber, Second},
+        F::opens("Scmdbtn30", "點數折讓", "Alt+W", "", "getusepoint", Second, redeemsPoints),
+        F::opens("Scmdbtn29", "佣金比例", "Alt+Y", "", "outpcomm", Second, hasCommission),
+        F::opens("Shape46", "點數增減", "Alt+0", "", "adpointadd", Second, hasPoints),
+        F::opens("Shape48", "預收款", "F11", "", "preoutadd", Second, hasPrepayment),
+        F::opens("Image2", "調整劃面", "", "", "Scr_output4", Second, isAdjusted),
+        {"back", "返回", "", "", &W::more, Second},
+
+        {"Shape27", "清除輸入", "Alt+Q", "", &W::clearEntry, Keypad},
+        {"Shape8", "刪除項次", "F7", "刪除", &W::removeLine, Keypad, Key::Danger, nullptr, "刪除項次"},
+        {"Shape9", "修改項次", "F8", "修改", &W::changeLine, Keypad, Key::Plain, nullptr, "修改項次"},
+
+        {"Shape1", "離開", "F9", "", &W::leave, Foot},
+        {"Shape29", "現金", "F5", "現金", &W::payCash, Foot, Key::Second},
+        {"Shape12", "結帳", "F3", "結帳", &W::pay, Foot, Key::Main},
+    };
+    return table;
+}
+// clang-format on
+
+void SalesWindow::run(const SalesFunction &function, bool byKey) {
+    Shop &shop = m_desk.shop;
+    const bool typing = function.run == &SalesWindow::clearEntry;
+    const bool ends = function.run == &SalesWindow::cancelSale || function.run == &SalesWindow::leave;
+    if (!typing && !closeEditor(!ends)) return;
+    if (*function.right && !mayUse(shop.session, shop.messages, QString::fromUtf8(function.right))) return;
+    if (*function.status && (byKey || !function.run))
+        setStatus(QString::fromUtf8(function.status));
+    else if (*function.window)
+        m_desk.open(function.window);
+    else
+        (this->*function.run)();
+    if (!typing) focusEntry();
+}
+
+void SalesWindow::log(const char *control, const QString &action) {
+    m_desk.shop.log.insert(windowTitle(), m_sale["tradeno"].text(), control, action);
+}
+
+void SalesWindow::nextSale() {
+    log("newbtn", "START");
+    startSale(m_desk.shop, m_sale);
+    m_desk.shop.log.insert(windowTitle(), {}, "newbtn",
+                           "新增跨夜mark" + m_desk.shop.settings.text(Setting::shift_overnight_rule));
+    m_choices = {};
+    m_input->clear();
+    setStatus(restStatus());
+    m_head->readAgain();
+    showTotals();
+    m_display.idle();
+}
+
+/// Whether the shop numbers its sales by hand and this one has no number yet, or one that is in use.
+bool SalesWindow::wantsNumber() const {
+    const Value &number = m_sale["tradeno"];
+    return numberIsTyped(m_desk.shop.settings, Document::Sale) &&
+           (number.isBlank() || m_desk.shop.store.find("outp", "tradeno", number));
+}
+
+void SalesWindow::pay() {
+    if (!takeWaitingEntry()) return;
+    if (m_sale.lineCount() > 0 && wantsNumber()) return setStatus("帳單單號");
+    if (const auto done = checkout(m_desk, m_sale, m_display, m_choices)) {
+        m_last = done;
+        nextSale();
+    }
+}
+
+void SalesWindow::payCash() {
+    log("Shape29", "前台點現金");
+    m_choices.quickCash = true;
+    pay();
+    m_choices.quickCash = false;
+}
+
+void SalesWindow::cancelSale() {
+    m_last.reset();
+    log("abortbtn");
+    nextSale();
+}
+
+void SalesWindow::leave() {
+    log("abortbtn");
+    log("closebtn");
+    m_display.idle();
+    done(Rejected);
+}
+
+void SalesWindow::hold() {
+    if (!takeWaitingEntry()) return;
+    attempt([this] {
+        holdSale(m_desk.shop, m_sale);
+        nextSale();
+    });
+}
+
+void SalesWindow::recall() {
+    const Rows held = heldSales(m_desk.shop.store);
+    if (held.empty()) return say("S 查無保留資料");
+    if (const auto number = m_desk.open("lookoutpstatus"))
+        attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); });
+    m_head->readAgain();
+}
+
+void SalesWindow::editLine(int line) {
+    if (!m_desk.shop.settings.is(Setting::pos_qty_window_mode, '0')) {
+        const QString scanned = ::editLine(m_desk, m_sale, line);
+        if (!scanned.isEmpty()) enterGoods(scanned);
+        return;
+    }
+    closeEditor();
+    m_editor = new LineEditor(m_desk, m_sale, line);
+    connect(m_editor, &LineEditor::entered, this, &SalesWindow::setStatus);
+    connect(m_editor, &LineEditor::finished, this, [this] { closeEditor(); });
+    m_saleColumn->insertWidget(m_saleColumn->count() - 3, m_editor); // above the totals
+    m_editor->focusFirst();
+    QMetaObject::invokeMethod(this, &SalesWindow::showCurrentLine, Qt::QueuedConnection); // in a smaller grid
+}
+
+bool SalesWindow::closeEditor(bool apply) {
+    if (!m_editor) return true;
+    if (apply && !m_editor->apply()) return false;
+    m_editor->hide();
+    std::exchange(m_editor, nullptr)->deleteLater();
+    setStatus(restStatus());
+    m_input->setFocus();
+    return true;
+}
+
+void SalesWindow::changeLine() {
+    if (m_sale.current() >= 0) editLine(m_sale.current());
+}
+
+void SalesWindow::removeLine() {
+    if (m_sale.current() < 0) return say("W未輸入明細");
+    ::removeLine(m_desk.shop.settings, m_sale, m_sale.current());
+}
+
+void SalesWindow::gift() {
+    if (m_sale.current() >= 0) giveLine(m_sale, m_sale.current());
+}
+
+void SalesWindow::clearEntry() { typedField()->clear(); }
+
+void SalesWindow::customerOrTax() {
+    if (m_desk.shop.settings.on(Setting::tax_included_show_tax)) {
+        toggleListedTax(m_desk.shop.settings, m_sale);
+        showTotals();
+        return;
+    }
+    m_desk.open("ctm", {m_sale.customer()});
+    m_head->readAgain();
+}
+
+void SalesWindow::searchCustomer() {
+    const Value code = m_desk.open("ctmsfmt2").value_or(Value());
+    if (!code.isBlank()) enterCustomer(code.text());
+}
+
+void SalesWindow::lookUpGoods() {
+    const auto code = m_desk.open("goodsfmt");
+    if (code && !code->isBlank()) sell(code->text(), EntryRules::typed());
+}
+
+void SalesWindow::lookUpStock() { m_desk.open("lookgqty", {m_sale["stno"]}); }
+
+void SalesWindow::changeCashier() {
+    const auto code = m_desk.open("seeksales");
+    if (code && !code->isBlank()) m_sale.set("salesno", *code);
+}
+
+void SalesWindow::changeShift() { ::changeShift(m_desk, m_sale); }
+
+void SalesWindow::drawer() { openDrawerByKey(m_desk.shop); }
+
+void SalesWindow::printReceipts() {
+    if (m_sale.lineCount() == 0) return say("W未輸入明細");
+    Rows lines;
+    for (const SaleLine &line : m_sale.lines()) lines.push_back(line.row());
+    const DeviceResult result =
+        ::printReceipts(m_desk.shop, SalePaper::of(m_desk.shop, m_sale.header(), lines));
+    if (result.state == DeviceResult::NotWanted) say("S 尚未啟用結帳單印表機");
+    if (result.state == DeviceResult::Failed) say("W" + result.problem);
+}
+
+void SalesWindow::invoiceBooks() {
+    const char *const kinds[] = {"三聯", "二聯", "零稅"};
+    m_desk.open("recpall", {kinds[std::clamp(int(m_sale.taxKind()), 1, 3) - 1]});
+    m_head->readAgain();
+}
+
+/// Returns and voids need an empty screen and a manager.
+bool SalesWindow::managerAgrees() {
+    if (m_sale.lineCount() > 0) return say("S 有消費明細,故不可做作廢"), false;
+    const bool byPassword = !m_desk.shop.settings.is(Setting::staff_verify_password, '0');
+    const auto person =
+        checkStaff(m_desk, {.name = byPassword ? "chklogin2" : "chklogin3", .password = byPassword});
+    if (person && person->manager) return true;
+    return say("S 非管理者權限,無法進入後檯"), false;
+}
+
+void SalesWindow::voidInvoice() {
+    if (managerAgrees()) m_desk.open("badrecp");
+}
+
+void SalesWindow::returnGoods() {
+    if (!managerAgrees()) return;
+    // The number of a sale that was returned as a whole, to be sold again with changes.
+    const Value number = m_desk.open("backoutp", {m_sale["salesno"]}).value_or(Value());
+    if (!number.isBlank()) attempt([&] { sellAgain(m_desk.shop, m_sale, number.text()); });
+}
+
+void SalesWindow::secondItems() {
+    attempt([this] { discountSecondItems(m_desk.shop, m_sale); });
+}
+
+/// Between 24 and 18 tiles; a shop without categories has the 24 or none.
+void SalesWindow::switchTiles() {
+    if (!m_catalogue) return;
+    if (m_desk.shop.settings.is(Setting::pos_plu_bar, '0'))
+        m_catalogue->setTiles(m_catalogue->tiles() == 24 ? 18 : 24);
+    else
+        m_catalogue->setVisible(m_catalogue->isHidden());
+}
+
+void SalesWindow::callNumber() {
+    if (!changeCallNumber(m_desk)) return;
+    m_desk.shop.store.write([this] { m_sale.set("useno", QString::number(getusesno(m_desk.shop.store))); });
+}
+
+void SalesWindow::more() { m_functions->setCurrentIndex(1 - m_functions->currentIndex()); }

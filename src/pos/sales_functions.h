@@ -1,0 +1,33 @@
+#pragma once
+#include "core/settings.h"
+#include "framework/widgets/key.h"
+
+class SalesWindow;
+
+/// One key of the sales screen. Touch, hot key and right lead to the same place.
+struct SalesFunction {
+    enum Place { First, Second, Keypad, Foot }; ///< First and Second: the two pages of function keys
+
+    const char *name; ///< of the control, as scripts know it
+    const char *caption;
+    const char *key;   ///< of the keyboard
+    const char *right; ///< function that an account can be barred from; empty: everybody's
+    void (SalesWindow::*run)();
+    Place place = First;
+    Key::Look look = Key::Plain;
+    bool (*exists)(const Settings &) = nullptr;
+    /// The next entry gets this meaning. Where there is also something to run, that is what a touch does, and
+    /// only the key of the keyboard asks for an entry.
+    const char *status = "";
+    const char *window = ""; ///< instead of running, it opens this window
+
+    static constexpr SalesFunction nextEntry(const char *name, const char *caption, const char *key,
+                                             const char *right, const char *status) {
+        return {name, caption, key, right, nullptr, First, Key::Plain, nullptr, status};
+    }
+    static constexpr SalesFunction opens(const char *name, const char *caption, const char *key,
+                                         const char *right, const char *window, Place place,
+                                         bool (*exists)(const Settings &) = nullptr) {
+        return {name, caption, key, right, nullptr, place, Key::Plain, exists, "", window};
+    }
+};

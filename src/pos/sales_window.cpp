@@ -1,0 +1,102 @@
+#include "pos/sales_window.h"
+#include "core/format.h"
+#include "framework/widgets/finish_window.h"
+#include "framework/widgets/theme.h"
+#include "pos/sale_head.h"
+#include "pos/sales_lines.h"
+#include <QEvent>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QTableView>
+
+using namespace theme;
+
+SalesWindow::SalesWindow(const Desk &desk)
+    : QDialog(desk.parent)
+    , m_desk(desk.under(this))
+    , m_sale(desk.shop.store.blank("outp"), desk.shop.store.blank("opitem"),
+             SaleRules::from(desk.shop.settings))
+    , m_display(desk.shop) {
+    setObjectName("output4");
+    setWindowTitle("前台收銀管理系統");
+    arrange();
+    // Every scan has to arrive, also after a touch.
+    for (QWidget *widget : findChildren<QWidget *>())
+        if (widget != m_input) widget->setFocusPolicy(Qt::NoFocus);
+
+    connect(&m_sale, &Sale::selected, this, &SalesWindow::showCurrentLine);
+    connect(&m_sale, &Sale::changed, this, [this](const SaleNews &news) {
+        showTotals();
+        showCurrentLine();
+        m_display.show(m_sale, news);
+    });
+    nextSale();
+    finishWindow(m_desk, *this, WindowSize::Full);
+}
+
+void SalesWindow::showTotals() {
+    const Settings &settings = m_desk.shop.settings;
+    if (m_sale.lineCount() > 0) m_last.reset();
+    if (m_last) {
+        m_current->setText("上筆" + m_last->document);
+        m_counts->setText("應收 " + amountText(settings, m_last->due) + "　已收 " +
+                          amountText(settings, m_last->paid) +
+                          (m_last->folder.isEmpty() ? "\n" : "\n存於 " + m_last->folder));
+        m_total->setText("找零 " + amountText(settings, m_last->change));
+        return;
+    }
+    m_counts->setText(QString("項目 %1　總數 %2\n小計 %3　稅額 %4%5")
+                          .arg(m_sale.lineCount())
+                          .arg(quantityText(settings, m_sale.quantity()),
+                               amountText(settings, m_sale.amount()), amountText(settings, m_sale.tax()),
+                               m_sale.listsTax() ? "　V" : ""));
+    m_total->setText(amountText(settings, m_sale.total()));
+}
+
+void SalesWindow::showCurrentLine() {
+    const QModelIndex current = m_lines->model()->index(m_sale.current(), SalesLines::Name);
+    m_lines->setCurrentIndex(current);
+    if (!current.isValid()) return m_current->clear();
+    m_lines->scrollTo(current);
+    const SaleLine &line = m_sale.line(m_sale.current());
+    m_current->setText(QString("%1 %2 X %3")
+                           .arg(line.number())
+                           .arg(line.name(), quantityText(m_desk.shop.settings, line.quantity())));
+}
+
+void SalesWindow::changeEvent(QEvent *event) {
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) typedField()->setFocus();
+    QDialog::changeEvent(event);
+}
+
+void SalesWindow::keyPressEvent(QKeyEvent *event) {
+    const int page = m_lines->viewport()->height() / m_lines->verticalHeader()->defaultSectionSize() - 1;
+    int step = 0;
+    switch (event->key()) {
+    case Qt::Key_Up: step = -1; break;
+    case Qt::Key_Down: step = 1; break;
+    case Qt::Key_PageUp: step = -std::max(1, page); break;
+    case Qt::Key_PageDown: step = std::max(1, page); break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter: return;
+    default: return QDialog::keyPressEvent(event);
+    }
+    if (!m_editor && m_sale.lineCount() > 0)
+        m_sale.select(std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1));
+}
+
+void SalesWindow::reject() {
+    m_input->clear();
+    setStatus(restStatus());
+}
+
+void addSalesWindows(WindowTable &windows) {
+    windows.add("output4", [](const Desk &desk, const Values &) -> std::optional<Value> {
+        SalesWindow window(desk);
+        window.exec();
+        return std::nullopt;
+    });
+    addHeldList(windows);
+}

@@ -1,0 +1,136 @@
+#pragma once
+#include "devices/customer_display.h"
+#include "framework/widgets/desk.h"
+#include "framework/widgets/key.h"
+#include "pos/checkout.h"
+#include "trade/sale.h"
+#include <QDialog>
+#include <span>
+
+class CataloguePanel;
+class QLabel;
+class QLineEdit;
+class QStackedWidget;
+class QTableView;
+class QVBoxLayout;
+class LineEditor;
+class SaleHead;
+struct EntryRules;
+struct SalesFunction;
+
+/// The screen at the counter. It always holds one open sale. Whatever is scanned or typed arrives in its
+/// input line, the only widget that takes the focus; the status word beside it says what an entry means.
+class SalesWindow : public QDialog {
+    Q_OBJECT
+public:
+    explicit SalesWindow(const Desk &desk);
+
+    Sale &sale() { return m_sale; }
+    QString status() const { return m_status; }
+
+protected:
+    void changeEvent(QEvent *event) override;
+    void customEvent(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void reject() override; ///< forgets what an entry was to mean; only F9 leaves the screen
+
+private:
+    static std::span<const SalesFunction> functions();
+
+    // Layout, in saleslayout.cpp
+    void arrange();
+    QTableView *makeLines();
+    QWidget *makeTotals();
+    QWidget *makeEntry();
+    QWidget *makeKeypad();
+    QWidget *makeFunctions();
+    QWidget *makeFoot();
+    Key *makeKey(const SalesFunction &function);
+
+    void showTotals();
+    void showCurrentLine();
+
+    // Entries
+    void setStatus(const QString &word);
+    QString restStatus() const;
+    struct Meaning;
+    static const Meaning *meaningOf(const QString &status);
+    void enter();
+    void focusEntry();
+    QLineEdit *typedField() const; ///< that the keys of the keypad type into
+    void pressEnter();
+    void say(const QString &message);
+    /// Tells a Refusal that `steps` throw; false then.
+    bool attempt(const std::function<void()> &steps);
+    /// What is typed and not entered yet belongs to the sale. False when there was something wrong with it.
+    bool takeWaitingEntry();
+    bool sell(const QString &code, const EntryRules &rules);
+    void sellTile(const QString &code);
+    bool enterGoods(const QString &entry);
+    bool enterQuickPrice(const QString &entry);
+    bool enterSaleDiscount(const QString &entry);
+    bool enterSalePercent(const QString &entry);
+    bool enterLinePercent(const QString &entry);
+    bool enterAllowance(const QString &entry);
+    bool enterBuyer(const QString &entry);
+    bool enterNumber(const QString &entry);
+    bool wantsNumber() const;
+    bool enterCustomer(const QString &entry);
+    bool enterLineToChange(const QString &entry);
+    bool enterLineToRemove(const QString &entry);
+
+    // Functions
+    void log(const char *control, const QString &action = {});
+    void run(const SalesFunction &function, bool byKey);
+    void pay();
+    void payCash();
+    void nextSale();
+    void cancelSale();
+    void hold();
+    void recall();
+    void editLine(int line);
+    /// Takes the panel of the line editor away, with or without what was typed. False when that is refused.
+    bool closeEditor(bool apply = false);
+    void changeLine();
+    void removeLine();
+    void gift();
+    void clearEntry();
+    void customerOrTax();
+    void searchCustomer();
+    void lookUpGoods();
+    void lookUpStock();
+    void changeCashier();
+    void changeShift();
+    void drawer();
+    void printReceipts();
+    void invoiceBooks();
+    void voidInvoice();
+    void returnGoods();
+    bool managerAgrees();
+    void secondItems();
+    void quickInput();
+    void switchTiles();
+    void callNumber();
+    void more();
+    void leave();
+
+    Desk m_desk;
+    Sale m_sale;
+    CustomerDisplay m_display;
+    QString m_status;
+    int m_said = 0; ///< messages so far
+    PaymentChoices m_choices;
+    std::optional<Checkout> m_last; ///< the sale before, whose change is still being handed over
+
+    SaleHead *m_head;
+    QLabel *m_current, *m_counts, *m_total, *m_statusLabel;
+    QTableView *m_lines;
+    QLineEdit *m_input;
+    QVBoxLayout *m_saleColumn;
+    CataloguePanel *m_catalogue = nullptr;
+    QStackedWidget *m_functions;
+    LineEditor *m_editor = nullptr; ///< while a line is changed on the screen itself
+};
+
+void addSalesWindows(WindowTable &windows);
+void addHeldList(WindowTable &windows);

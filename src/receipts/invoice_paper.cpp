@@ -1,0 +1,185 @@
+#include "receipts/invoice_paper.h"
+#include "base/big5.h"
+#include "base/secret.h"
+#include "core/shop.h"
+#include "framework/paper/layout_file.h"
+#include "trade/invoice_plan.h"
+#include <algorithm>
+#include <functional>
+
+namespace {
+/// The ministry fixes the start value of the encryption for everybody.
+const QByteArray startValue = QByteArray::fromBase64("Dt8lyToo17X/XkXaQvihuA==");
+
+QString rocYear(QDate date) { return QString::number(date.year() - 1911); }
+
+/// Whole dollars in eight hexadecimal digits.
+QString hexadecimal(Decimal amount) {
+    const qint64 dollars = std::max(amount.rounded(0).whole(), qint64(0));
+    return QString::number(dollars, 16).toUpper().rightJustified(8, u'0');
+}
+
+/// ":name:quantity:price". A colon inside the name would end it.
+QString item(const Row &line, int quantityDecimals, int priceDecimals) {
+    const QString name = line["goodname2"].text().trimmed().replace(u':', u'：');
+    return u':' + name + u':' + line["tradeqty"].number().text(quantityDecimals) + u':' +
+           line["tax2price"].number().text(priceDecimals);
+}
+
+bool isSold(const Row &line) { return !line["tradeqty"].isBlank(); }
+
+QString lastDigits(const Row &sale) {
+    return sale["crdpay"].isBlank() ? QString() : sale["crdno"].text().trimmed().right(4);
+}
+
+Decimal otherTenders(const Row &sale) {
+    Decimal sum;
+    for (const char *tender :
+         {"discount", "crdpay", "billpay", "othpay3", "ckpay", "pcardpay", "debtamt", "othpay1", "othpay2"})
+        sum += sale[tender].number();
+    return sum;
+}
+
+/// "113年03-04月"
+QString period(const Row &book) {
+    const QString first = book["brecpmoth"].text(), last = book["erecpmoth"].text();
+    return first.chopped(2) + "年" + first.right(2) + u'-' + last.right(2) + "月";
+}
+
+/// Prices of the shop's decimals stay whole beside those that are worked back to more of them.
+int priceDecimals(const Settings &settings) {
+    return std::max(settings.number(Setting::tax_backcalc_decimals),
+                    settings.number(Setting::sys_price_decimals));
+}
+
+Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes &codes) {
+    const Row &sale = paper.sale, &book = paper.book, &seller = paper.seller;
+    const QString number = sale["recpno"].text();
+    const Decimal total = sale["tamount"].number(), tax = sale["tax3"].number();
+    const bool threePart = sale["taxmark"].integer() == 1;
+    return {{"ctrecpname", threePart ? "電子計算機統一發票(三聯式)" : "電子計算機統一發票(二聯式)"},
+            {"cbarcode", codes.barcode},
+            {"cqrcode1", codes.left},
+            {"cqrcode2", codes.right},
+            {"crecpno", number},
+            {"crecpno2", number.left(2) + u'-' + number.mid(2)},
+            {"cchkcode", sale["chkcode"]},
+            {"dtradedate", sale["tradedate"]},
+            {"ctradetime", QString(sale["tradetime"].text() + ":00")},
+            {"cbrecpmoth", book["brecpmoth"]},
+            {"cerecpmoth", book["erecpmoth"]},
+            {"cperiod", period(book)},
+            {"cnowtitlename", seller["titlename"]},
+            {"cnowidno", seller["idno"]},
+            {"cnowaddresss", seller["addresss"]},
+            {"cnowtel1", seller["tel1"]},
+            {"lcidno", sale["idno"]},
+            {"lcctmname", paper.customer["ctmname"]},
+            {"lctradeno", sale["tradeno"]},
+            {"lcsalesno", sale["salesno"]},
+            {"lntamount", total},
+            {"lntax", tax},
+            {"lnamount", total - tax},
+            {"lntaxmark", sale["taxmark"]},
+            {"lntaxrate", sale["taxrate"]},
+            {"lncashpay", sale["cashpay"]},
+            {"lnretpay", sale["retcash"]},
+            {"lnothpay", otherTenders(sale)},
+            {"lnmuamt", sale["muamt"]},
+            {"clastcno", lastDigits(sale)},
+            {"lncount", int(std::ranges::count_if(paper.lines, isSold))},
+            {"cqtydec", settings.number(Setting::sys_qty_decimals)},
+            {"camodec", settings.number(Setting::sys_amount_decimals)},
+            {"ctaxdec", priceDecimals(settings)}};
+}
+
+/// The lines as the proof lists them: with their amount before tax and their tax class.
+Rows listed(const SalePaper &paper, int amountDecimals) {
+    Rows lines = withFields(paper.lines, {"netamount", "taxclass"});
+    std::erase_if(lines, std::not_fn(isSold));
+    for (Row &line : lines) {
+        line.set("netamount",
+                 (line["tax2price"].number() * line["tradeqty"].number()).rounded(amountDecimals));
+        line.set("taxclass", line["dtype"].isBlank() ? Value("TX") : line["dtype"]);
+    }
+    return lines;
+}
+
+void printPage(Shop &shop, const SalePaper &paper, const char *layout) {
+    const Settings &settings = shop.settings;
+    const QByteArray key = proofKey(settings);
+    if (key.isEmpty()) throw DeviceError(QStringLiteral("尚未設定電子發票的 QR code 金鑰(32 位)"));
+    if (paper.sale["recpno"].isBlank()) throw DeviceError(QStringLiteral("這筆銷貨沒有開立發票"));
+    const QString printer = settings.text(Setting::einv_printer);
+    if (printer.isEmpty()) throw DeviceError(QStringLiteral("尚未設定電子發票的印表機"));
+
+    const InvoiceCodes codes =
+        invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals), priceDecimals(settings));
+    printLayout(shop, printer, paper.sale["recpno"].text(), layout,
+                listed(paper, settings.number(Setting::sys_amount_decimals)), values(settings, paper, codes));
+}
+
+/// A page that was printed doesn't come out again when a later step fails.
+DeviceResult printProof(Shop &shop, const SalePaper &paper, const TryAgain &again) {
+    const QString name = "發票 " + paper.sale["recpno"].text();
+    const bool business = !paper.sale["idno"].isBlank();
+    DeviceResult result = printPaper(
+        name, [&] { printPage(shop, paper, business ? "rprecpe1" : "rprecpe21"); }, again);
+    if (!result.ok()) return result;
+    const auto mark = [&] {
+        shop.store.write([&] {
+            shop.store.execute("UPDATE outp SET prtmark = 1 WHERE tradeno = ?", {paper.sale["tradeno"]});
+        });
+    };
+    result = printPaper(name + " 的列印註記", mark, again);
+    if (business || !shop.settings.on(Setting::einv_print_details)) return result;
+    const DeviceResult details = printPaper(
+        name + " 的明細", [&] { printPage(shop, paper, "rprecpe22"); }, again);
+    return result.ok() ? details : result;
+}
+}
+
+InvoiceCodes invoiceCodes(const SalePaper &paper, const QByteArray &key, int quantityDecimals,
+                          int priceDecimals) {
+    const Row &sale = paper.sale;
+    const QDate date = sale["tradedate"].date();
+    const QString number = big5::padded(sale["recpno"].text(), 10),
+                  random = big5::padded(sale["chkcode"].text(), 4);
+    const Decimal beforeTax = sale["saleamo"].number() + sale["zeroamo"].number() + sale["freeamo"].number();
+
+    // Five places for goods: one in the left code, four in the right one. A line of quantity 0 leaves its
+    // place empty.
+    QString first, others;
+    int shown = 0, sold = 0, place = 0;
+    for (const Row &line : paper.lines) {
+        ++place;
+        if (!isSold(line)) continue;
+        ++sold;
+        if (place > 5) continue;
+        ++shown;
+        (place == 1 ? first : others) += item(line, quantityDecimals, priceDecimals);
+    }
+
+    InvoiceCodes codes;
+    codes.barcode =
+        rocYear(date) + paper.book["erecpmoth"].text().right(2) + number.trimmed() + random.trimmed();
+    codes.left = number + rocYear(date) + date.toString("MMdd") + random + hexadecimal(beforeTax) +
+                 hexadecimal(sale["tamount"].number()) +
+                 (sale["idno"].isBlank() ? QString("00000000") : big5::padded(sale["idno"].text(), 8)) +
+                 big5::padded(paper.seller["idno"].text(), 8) +
+                 secret::aes128((number + random).toLatin1(), key, startValue) +
+                 ":**********:" + QString("%1:%2:0").arg(shown).arg(sold) + first;
+    codes.right = "**" + others;
+    return codes;
+}
+
+DeviceResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &again) {
+    switch (invoiceOutput(shop.settings, true)) {
+    case InvoiceOutput::Proof: return printProof(shop, paper, again);
+    case InvoiceOutput::NotSetUp: return DeviceResult::failed("尚未設定發票的列印方式");
+    case InvoiceOutput::Form:
+    case InvoiceOutput::Roll: return DeviceResult::failed("紙本統一發票的列印功能尚未提供");
+    case InvoiceOutput::None: break;
+    }
+    return DeviceResult::notWanted();
+}

@@ -1,0 +1,98 @@
+#include "receipts/papers.h"
+#include "core/shop.h"
+#include "trade/invoice_book.h"
+
+namespace {
+Row findOrBlank(Store &store, const char *table, const char *key, const Value &value) {
+    Row row = value.isBlank() ? Row() : store.find(table, key, value);
+    return row ? row : store.blank(table);
+}
+
+bool holds(const Row &book, const QString &number, const QString &month) {
+    const auto inRange = [&](const char *track, const char *first, const char *last) {
+        const QString digits = number.mid(2);
+        return number.left(2) == book[track].text() && digits >= book[first].text() &&
+               digits <= book[last].text();
+    };
+    return (month == book["brecpmoth"].text() || month == book["erecpmoth"].text()) &&
+           (inRange("rphead2", "init2", "final2") || inRange("rphead3", "init3", "final3"));
+}
+
+/// The book in use, unless the number is from an earlier one, as on a paper printed again.
+Row bookOf(Shop &shop, const Row &sale) {
+    const Row current =
+        findOrBlank(shop.store, "recpseq", "tradeno", shop.settings.text(Setting::inv_current_roll));
+    const QString number = sale["recpno"].text(), month = InvoicePeriod::month(sale["tradedate"].date());
+    if (number.isEmpty() || holds(current, number, month)) return current;
+    const QString track = number.left(2);
+    for (const Row &book :
+         shop.store.read("SELECT * FROM recpseq WHERE rphead2 = ? OR rphead3 = ?", {track, track}))
+        if (holds(book, number, month)) return book;
+    return current;
+}
+
+Rows withGoodsNames(Store &store, const Rows &lines) {
+    Rows named = withFields(lines, {"goodname"});
+    std::map<QString, QString> names;
+    for (Row &line : named) {
+        const QString code = line["goodno"].text();
+        auto known = names.find(code);
+        if (known == names.end()) {
+            const Value name = store.readValue("SELECT goodname FROM goods WHERE goodno = ?", {code});
+            known = names.emplace(code, name.text()).first;
+        }
+        line.set("goodname", known->second);
+    }
+    return named;
+}
+}
+
+std::optional<SalePaper> SalePaper::read(Shop &shop, const QString &tradeno) {
+    const Row sale = shop.store.find("outp", "tradeno", tradeno);
+    if (!sale) return std::nullopt;
+    SalePaper paper =
+        of(shop, sale, shop.store.read("SELECT * FROM opitem WHERE tradeno = ? ORDER BY id", {tradeno}));
+    paper.paid = true;
+    return paper;
+}
+
+SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
+    Store &store = shop.store;
+    SalePaper paper;
+    paper.sale = sale;
+    paper.lines = withGoodsNames(store, lines);
+    paper.customer = findOrBlank(store, "ctm", "ctmno", sale["ctmno"]);
+    paper.cashier = findOrBlank(store, "sales", "salesno", sale["salesno"]);
+    paper.book = bookOf(shop, sale);
+    paper.seller = findOrBlank(store, "company", "titleno", paper.book["titleno"]);
+    paper.phone = store.readValue("SELECT tel1 FROM company ORDER BY id LIMIT 1").text();
+    return paper;
+}
+
+DeviceResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again) {
+    for (;;) {
+        try {
+            paper();
+            return {};
+        } catch (const std::runtime_error &error) {
+            const QString problem = name + "：" + QString::fromUtf8(error.what());
+            if (!again) return DeviceResult::failed(problem);
+            if (!again(problem)) return DeviceResult::failed({});
+        }
+    }
+}
+
+Rows withFields(const Rows &rows, const std::vector<std::string> &more) {
+    if (rows.empty()) return {};
+    std::vector<std::string> names;
+    for (int i = 0; i < rows.front().size(); ++i) names.push_back(rows.front().name(i));
+    names.insert(names.end(), more.begin(), more.end());
+    const auto columns = std::make_shared<const Columns>(std::move(names));
+    Rows result;
+    for (const Row &row : rows) {
+        Row wide(columns);
+        for (int i = 0; i < row.size(); ++i) wide.set(i, row.at(i));
+        result.push_back(std::move(wide));
+    }
+    return result;
+}

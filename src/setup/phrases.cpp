@@ -1,0 +1,69 @@
+#include "setup/phrases.h"
+#include "base/text.h"
+#include "framework/kinds/help_buttons.h"
+#include "framework/kinds/picker.h"
+#include "framework/kinds/record_window.h"
+#include <QToolButton>
+
+namespace {
+/// The phrases of a field: those of groups whose name begins like its own, and the shared ones.
+Rows phrasesFor(const Desk &desk, const Values &arguments) {
+    QString condition;
+    Values names;
+    for (const QString &name : {arguments.size() > 1 ? arguments[1].text().trimmed() : QString(),
+                                QString("共用片語"), QString("COMMDATA"), text("共用片語", "Common")}) {
+        condition += (names.empty() ? "" : " OR ") + QString("substr(phmstno, 1, length(?)) = ?");
+        names.insert(names.end(), {name, name});
+    }
+    return desk.shop.store.read("SELECT * FROM phrase WHERE " + condition + " ORDER BY phrasename", names);
+}
+
+/// Empty lines disappear; a new line takes the next number of its group, and no number comes twice.
+void numberPhrases(RecordWindow &, const Row &, Row &group, Rows &lines) {
+    std::erase_if(lines, [](const Row &line) { return line["phrasename"].isBlank(); });
+    int highest = int(group["imaxno"].integer());
+    for (Row &line : lines)
+        if (line["pkno"].isBlank()) line.set("pkno", ++highest);
+    group.set("imaxno", highest);
+}
+}
+
+void addPhraseWindows(WindowTable &windows) {
+    using namespace field;
+    addRecordWindow(
+        windows,
+        {
+            .name = "phrase",
+            .title = "片語資料建立系統",
+            .table = "phmst",
+            .key = "phmstno",
+            .fields = {section("{(共用片語)為保留字}"), key("標題", "phmstno"), date("建檔日期", "datadate")},
+            .list = {{"標題", "phmstno", 20}},
+            .query = {},
+            .print = {},
+            .keyMissing = {},
+            .lines =
+                LinesSpec{
+                    .table = "phrase",
+                    .link = "phmstno",
+                    .order = "phrasename",
+                    .columns = {{field::text("片   語  內  容", "phrasename"), 40},
+                                {field::text("說明/代號", "phraseno"), 16},
+                                {number("序  號", "pkno").readOnly(), 8}},
+                },
+            .blankKey = true,
+            .buttons = helpButtons(),
+            .opened = [](RecordWindow &window) { window.commands().button("showbtn")->hide(); },
+            .fresh = [](RecordWindow &window,
+                        Row &group) { group.set("datadate", window.shop().clock.today()); },
+            .inSave = numberPhrases,
+        });
+    addPicker(windows, {
+                           .name = "lookphrase",
+                           .title = "片語參考檔查詢視窗",
+                           .key = "phrasename",
+                           .columns = {{"片      語       內        容", "phrasename", 44},
+                                       {"片語代號", "phraseno", 14}},
+                           .rows = phrasesFor,
+                       });
+}

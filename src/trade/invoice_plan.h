@@ -1,0 +1,38 @@
+#pragma once
+#include "trade/invoice_book.h"
+#include "trade/sale.h"
+
+/// What the invoice of a sale comes out of.
+enum class InvoiceOutput {
+    None,     ///< the sale gets no invoice
+    Proof,    ///< e-invoice with its QR codes
+    Form,     ///< preprinted forms
+    Roll,     ///< printer for two-part invoices
+    NotSetUp, ///< an invoice is wanted, but nothing can issue it
+};
+/// `wanted`: the cashier's choice between 要印 and 不印.
+InvoiceOutput invoiceOutput(const Settings &settings, bool wanted);
+
+/// The seller's AES key, 16 bytes, under which e-invoices are printed. Empty when it isn't set, or not whole.
+QByteArray proofKey(const Settings &settings);
+
+/// The pages of an invoice. Each takes a number of its own, so the checkout and the printers share this.
+struct InvoicePlan {
+    InvoiceOutput output = InvoiceOutput::None;
+    InvoiceKind kind = InvoiceKind::Roll; ///< which numbers of the book it takes
+    bool summary = false;                 ///< one line stands for the whole sale
+    int lines = 0;                        ///< printed lines
+    int linesPerPage = 0;
+
+    InvoicePlan() = default;
+    /// `lines` counts the lines with a quantity.
+    InvoicePlan(const Settings &settings, InvoiceOutput output, TaxKind tax, int lines);
+
+    int pages() const { return linesPerPage ? qMax(1, (lines + linesPerPage - 1) / linesPerPage) : 0; }
+    /// Pages count from 0.
+    int firstLine(int page) const { return page * linesPerPage; }
+    int endLine(int page) const { return qMin(lines, firstLine(page + 1)); }
+
+    /// The page numbers as the header's memo lists them.
+    QString list(const QStringList &numbers) const;
+};

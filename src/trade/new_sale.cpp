@@ -1,0 +1,71 @@
+#include "trade/new_sale.h"
+#include "base/dates.h"
+#include "core/format.h"
+#include "core/numbers.h"
+#include "trade/sale_customer.h"
+#include <QRandomGenerator>
+
+QDate businessDay(const Settings &settings, const QDateTime &now) {
+    const QString written = settings.text(Setting::shift_overnight_time);
+    const QTime cutOff = written.size() == 5 ? QTime::fromString(written, "HH:mm") : QTime();
+    const QTime time(now.time().hour(), now.time().minute());
+    if (!settings.on(Setting::shift_overnight_enabled) || !settings.on(Setting::shift_overnight) ||
+        !cutOff.isValid())
+        return now.date();
+    if (settings.is(Setting::shift_overnight_rule, '1') && time <= cutOff) return now.date().addDays(-1);
+    if (settings.is(Setting::shift_overnight_rule, '0') && time >= cutOff) return now.date().addDays(1);
+    return now.date();
+}
+
+TaxKind defaultTaxKind(const Settings &settings) {
+    if (settings.is(Setting::tax_default_kind, '0')) return TaxKind::Added;
+    return settings.is(Setting::tax_default_kind, '2') ? TaxKind::Zero : TaxKind::Included;
+}
+
+void stampStart(Shop &shop, Row &header) {
+    const QDateTime now = shop.clock.now();
+    const QDate day = businessDay(shop.settings, now);
+    header.set("tradedate", day);
+    header.set("tradetime", now.toString("HH:mm"));
+    header.set("monthsec", billingMonth(day, 0, usesRepublicYears(shop.settings)));
+}
+
+QString shownNumber(Shop &shop, const Row &header) {
+    try {
+        return peekNumber(shop.store, shop.settings, Document::Sale, header["tradedate"].date());
+    } catch (const SeriesFull &) {
+        return {}; // the checkout says so, with a sale on the screen that can wait for new numbers
+    }
+}
+
+void startSale(Shop &shop, Sale &sale) {
+    const Settings &settings = shop.settings;
+    Row header = shop.store.blank("outp");
+    stampStart(shop, header);
+    header.set("stno", settings.text(Setting::pos_default_store));
+    header.set("ctmno", settings.raw(Setting::ctm_walkin_code).trimmed());
+    header.set("salesno", shop.session.user);
+    header.set("schno", shop.session.shift);
+    header.set("taxmark", int(defaultTaxKind(settings)));
+    header.set("taxrate", settings.decimal(Setting::tax_rate));
+    if (settings.on(Setting::einv_enabled))
+        header.set("chkcode",
+                   QString::number(QRandomGenerator::global()->bounded(10000)).rightJustified(4, '0'));
+    // From here on the last sale can't be stored again, whatever the database says to the rest.
+    sale.start(std::move(header), SaleRules::from(settings));
+
+    sale.set("tradeno", shownNumber(shop, sale.header()));
+    if (const Row customer = shop.store.find("ctm", "ctmno", sale["ctmno"]))
+        takeRates(settings, sale, customer);
+    sale.set("useno", QString::number(getusesno(shop.store)));
+}
+
+void stampPayment(Shop &shop, Sale &sale) {
+    const QDateTime now = shop.clock.now();
+    sale.set("tradedate", businessDay(shop.settings, now));
+    sale.set("tradetime", now.toString("HH:mm"));
+    Decimal cash = sale["tamount"].number() - sale["prepay"].number();
+    for (const char *field : tenderFields)
+        if (field != tenderFields[size_t(Tender::Cash)]) cash -= sale[field].number();
+    sale.set("muamt", cash);
+}

@@ -1,5 +1,0 @@
-#pragma once
-#include "framework/desk.h"
-
-/// Every window of the program. Each folder names its own in its windows.h.
-WindowTable allWindows();

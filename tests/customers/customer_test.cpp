@@ -1,0 +1,66 @@
+#include "framework/kinds/record_window.h"
+#include "support/test_desk.h"
+#include "trade/sample.h"
+#include "all_windows.h"
+
+namespace {
+struct CustomerTest : testing::Test, TestDesk {
+    CustomerTest() {
+        windows = allWindows();
+        shop.settings.set(Setting::ui_no_continue_after_save, true);
+    }
+};
+}
+
+TEST_F(CustomerTest, ASaleMeanwhileKeepsItsPoints) {
+    shop.add("ctm", {{"ctmno", "C1"}, {"pointqty", 10}, {"prepay", 500}});
+    inDialog([&](QWidget &window) {
+        press(window, Qt::Key_E, Qt::AltModifier);
+        type(window, "Ann");
+        shop.store.write([&] { shop.store.execute("UPDATE ctm SET pointqty=pointqty+?", {Decimal(5)}); });
+        press(window, Qt::Key_F3);
+        press(window, Qt::Key_Escape);
+    });
+    desk.open("ctm");
+    const Row customer = shop.store.find("ctm", "ctmno", "C1");
+    EXPECT_EQ(customer["ctmname"].text(), "Ann");
+    EXPECT_EQ(customer["pointqty"].number(), 15);
+    EXPECT_EQ(customer["prepay"].number(), 500);
+}
+
+TEST_F(CustomerTest, IsFoundByWhatIsKnown) {
+    shop.add("ctm",
+             {{"ctmno", "C1"}, {"tel1", "02-2700"}, {"birthdate", QDate(1978, 3, 12)}, {"membno", "12AB"}});
+    shop.add("ctm",
+             {{"ctmno", "C2"}, {"tel1", "02-2701"}, {"birthdate", QDate(1978, 3, 13)}, {"membno", "312"}});
+    // Typed into code, phone, name, address, birth date, card and category; "" when nobody is found.
+    const struct {
+        const char *window, *typed, *found;
+    } cases[] = {{"ctmsfmt", "\r2700\r\r\r\r\r\r", "C1"},   {"ctmsfmt", "\r\r\r\r67.3.13\r\r\r", "C2"},
+                 {"ctmsfmt", "\r\r\r\r\r12\r\r", "C1"},     {"ctmsfmt", "\r9\r\r\r\r\r\r", ""},
+                 {"ctmsfmt", "C2\r2700\r\r\r\r\r\r", "C2"}, {"ctmsfmt2", "2\r\r\r\r\r", "C2"}};
+    for (const auto &c : cases) {
+        inDialog([&](QWidget &dialog) { type(dialog, c.typed); });
+        EXPECT_EQ(desk.open(c.window).value_or(Value()).text(), c.found) << c.window << c.typed;
+    }
+}
+
+TEST_F(CustomerTest, Opens) {
+    loadSample(shop);
+    for (Setting on : {Setting::mail_enabled, Setting::sms_enabled, Setting::staff_comm_enabled,
+                       Setting::staff_comm_show_rate, Setting::pts_show_referrer})
+        shop.settings.set(on, true);
+    for (const double scale : {1.0, 1.125}) {
+        theme::apply(*qApp, scale);
+        for (const char *name : {"ctm", "seekctm", "ctmsfmt", "ctmsfmt2", "ctmcopy"}) {
+            inDialog([&](QWidget &window) {
+                if (dynamic_cast<RecordWindow *>(&window))
+                    window.resize(scale > 1 ? QSize(1920, 1080) : QSize(1024, 768));
+                QCoreApplication::processEvents();
+                picture(window, QString(name) + (scale > 1 ? "-wide" : ""));
+                press(window, Qt::Key_Escape);
+            });
+            desk.open(name);
+        }
+    }
+}

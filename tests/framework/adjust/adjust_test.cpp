@@ -1,0 +1,133 @@
+#include "customers/window_list.h"
+#include "framework/adjust/adjust.h"
+#include "framework/widgets/window_care.h"
+#include "inventory/window_list.h"
+#include "support/test_desk.h"
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+namespace {
+struct AdjustTest : testing::Test, TestDesk {
+    WindowCare care;
+
+    AdjustTest() {
+        qApp->installEventFilter(&care);
+        for (const char *folder : {"prg", "rpt"}) QDir(shop.folder).mkpath(folder);
+        addAdjustmentWindows(windows);
+        addInventoryWindows(windows);
+        addCustomerWindows(windows);
+        shop.add("stock", {{"stno", "A1"}, {"stname", "門市"}});
+        for (const char *code : {"C1", "C2"}) shop.add("ctm", {{"ctmno", code}, {"ctmname", "王小明"}});
+    }
+    QByteArray file(const QString &name) {
+        QFile file(shop.folder.filePath(name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray("-");
+    }
+    void write(const QString &name, const QByteArray &text) {
+        QFile file(shop.folder.filePath(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    }
+    static QPushButton *button(QWidget &window, const QString &caption) {
+        for (auto *button : window.findChildren<QPushButton *>())
+            if (button->text() == caption) return button;
+        return nullptr;
+    }
+    static void put(QWidget &editor, const QString &text) {
+        editor.findChild<QPlainTextEdit *>("text")->setPlainText(text);
+        QTest::qWait(500); // the pause after which the text is tried out
+    }
+    static QString told(QWidget &editor) { return editor.findChild<QLabel *>("told")->text(); }
+};
+}
+
+TEST_F(AdjustTest, AScriptIsStoredOnlyWhenItCompiles) {
+    write("prg/scr_stock.js", "// first");
+    inDialog([this](QWidget &stock) {
+        inDialog([this](QWidget &choice) {
+            inDialog([this](QWidget &editor) {
+                put(editor, "ooKey.stno.caption = '倉庫';");
+                picture(editor, "adjust-script");
+                EXPECT_EQ(told(editor), "內容正確");
+                put(editor, "ooKey.stno.caption = '倉庫';\nooKey.nobody.caption = '';");
+                EXPECT_TRUE(told(editor).contains("第 2 行")) << told(editor).toStdString();
+
+                put(editor, "let a = ;");
+                button(editor, "存檔")->click();
+                EXPECT_TRUE(shop.messages.last().startsWith("W程式prg/scr_stock.js編寫錯誤,請修正"));
+                EXPECT_EQ(file("prg/scr_stock.js"), "// first");
+                put(editor, "ooKey.stno.caption = '倉庫';");
+                button(editor, "存檔")->click();
+            });
+            picture(choice, "adjust-master");
+            button(choice, "確定")->click();
+            button(choice, "關閉")->click();
+        });
+        press(stock, Qt::Key_O, Qt::AltModifier);
+        EXPECT_EQ(stock.findChild<QLabel *>("stno_caption")->text(), "庫別代號") << "until it opens again";
+        press(stock, Qt::Key_C, Qt::AltModifier);
+    });
+    desk.open("stock");
+    EXPECT_EQ(QString::fromUtf8(file("prg/scr_stock.js")), "ooKey.stno.caption = '倉庫';");
+}
+
+TEST_F(AdjustTest, AReportWithoutALayoutGetsOneToStartFrom) {
+    inDialog([this](QWidget &report) {
+        inDialog([this](QWidget &choice) {
+            inDialog([this](QWidget &editor) {
+                QTest::qWait(100);
+                picture(editor, "adjust-layout");
+                QString text = editor.findChild<QPlainTextEdit *>("text")->toPlainText();
+                put(editor, "{\n\"pape\": 1}");
+                EXPECT_TRUE(told(editor).contains("pape"));
+                put(editor, text.replace("客戶代號", "會員代號"));
+                button(editor, "存檔")->click();
+            });
+            picture(choice, "adjust-report");
+            button(choice, "確定")->click(); // the layout is the first choice
+            choice.findChild<QRadioButton *>("export")->click();
+            button(choice, "確定")->click();
+            button(choice, "關閉")->click();
+        });
+        press(report, Qt::Key_G, Qt::AltModifier);
+        press(report, Qt::Key_H, Qt::AltModifier);
+    });
+    desk.open("pctm");
+    EXPECT_TRUE(QString::fromUtf8(file("rpt/rpctm.json")).contains("會員代號"));
+    EXPECT_EQ(shop.messages.last(), "S匯出檔(prg/ex_pctm.js),不存在");
+}
+
+TEST_F(AdjustTest, EachWindowOffersItsOwnLayouts) {
+    shop.settings.set(Setting::prt_receipt2_small, true);
+    const struct {
+        const char *window, *choose, *layout;
+    } cases[] = {{"plabelc", "", "lplabelt"},      {"PDaySis", "2", "rpdaysig"},
+                 {"pchkstock", "1", "rpchkst"},    {"pdateclass2", "", "rpdateclass2s"},
+                 {"pprofit", "cost", "rpprofit2"}, {"pinput", "", "rpinpfmt2"}};
+    for (const auto &[window, choose, layout] : cases) {
+        inDialog([&](QWidget &choice) {
+            inDialog([&](QWidget &editor) {
+                EXPECT_EQ(editor.windowTitle().toStdString(), std::string("rpt/") + layout + ".json");
+                button(editor, "取消")->click();
+            });
+            if (*choose) choice.findChild<QAbstractButton *>(choose)->click();
+            picture(choice, QString("adjust-") + window);
+            button(choice, "確定")->click();
+            button(choice, "關閉")->click();
+        });
+        desk.open(QString("Scr_") + window, {window});
+    }
+}
+
+TEST_F(AdjustTest, NobodyAdjustsWithoutTheRight) {
+    shop.settings.set(Setting::rights_check, true);
+    shop.session.rights = "1111110111";
+    write("prg/Scr_output4.js", "");
+    desk.open("Scr_stock");
+    desk.open("Scr_output4");
+    editLayout(desk, "rpctm");
+    editScript(desk, "rptset1", "匯出檔");
+    EXPECT_EQ(shop.messages.asked.count("W本功能未授權,請洽資訊管理人員"), 4);
+}

@@ -1,0 +1,127 @@
+#include "framework/forms/form.h"
+#include "framework/widgets/key.h"
+#include "framework/forms/keypad.h"
+#include "framework/kinds/record_window.h"
+#include "support/test_desk.h"
+#include <QLineEdit>
+
+namespace {
+using namespace field;
+
+struct KeypadTest : testing::Test, TestDesk {
+    const RecordSpec spec{
+        .name = "goods",
+        .title = "商品",
+        .table = "goods",
+        .key = "goodno",
+        .fields = {section("基本資料"), key("商品代號", "goodno"), text("商品名稱", "goodname"),
+                   number("標準售價", "listprice"), date("建檔日期", "datadate")},
+        .list = {{"商品代號", "goodno", 10}, {"商品名稱", "goodname", 20}},
+        .keypad = KeypadSpec{.words = {"中班", "晚班", "夜班"}},
+    };
+    std::unique_ptr<RecordWindow> window;
+
+    void open(KeypadSpec::Target target) {
+        RecordSpec its = spec;
+        its.keypad->target = target;
+        window = std::make_unique<RecordWindow>(desk, its);
+        show(*window);
+    }
+    /// Touches keys, given with blanks between them.
+    void touch(const QString &keys) {
+        for (const QString &key : keys.split(' ')) {
+            auto *button = window->findChild<Key *>(key == "letter" ? "albtn" : "key" + key);
+            ASSERT_TRUE(button && button->isVisible()) << key.toStdString();
+            QTest::mouseClick(button, Qt::LeftButton);
+        }
+    }
+    void touchField(const char *name) {
+        QTest::mouseClick(window->form().editor(name), Qt::LeftButton);
+        QCoreApplication::processEvents();
+    }
+    QLineEdit &entry() { return *window->findChild<QLineEdit *>("stextbox1"); }
+};
+}
+
+TEST_F(KeypadTest, ARecordIsMadeByTouchAlone) {
+    open(KeypadSpec::EntryLine);
+    EXPECT_FALSE(entry().isVisible());
+    QTest::mouseClick(window->commands().findChild<QWidget *>("newbtn"), Qt::LeftButton);
+    touch("7 0 1 letter A+ letter 取回");
+    touchField("goodname");
+    touch("中班 － ← @ 取回");
+    touchField("listprice");
+    EXPECT_EQ(entry().text(), "");
+    touch("1 2 . 5 取回");
+    touchField("datadate");
+    touch("1 1 5 . 3 . 1 6");
+    picture(*window, "keypad");
+    touch("取回");
+    shop.messages.answers = {Answer::No};
+    QTest::mouseClick(window->commands().findChild<QWidget *>("savebtn"), Qt::LeftButton);
+    const Row stored = shop.store.find("goods", "goodno", "701BB");
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored["goodname"].text(), "中班@");
+    EXPECT_EQ(stored["listprice"].number().text(), "12.5");
+    EXPECT_EQ(stored["datadate"].date(), QDate(2026, 3, 16));
+    EXPECT_FALSE(entry().isVisible());
+}
+
+TEST_F(KeypadTest, LettersStepWithinTheAlphabet) {
+    open(KeypadSpec::EntryLine);
+    press(*window, Qt::Key_A, Qt::AltModifier);
+    const struct {
+        const char *text, *keys, *result;
+    } cases[] = {{"AB", "A+ letter", "ACC"}, {"AZ", "A+", "AZ"}, {"A", "A-", "A"}, {"abc", "A+ A-", "abc"},
+                 {"X B", "A-", "XA"},        {"B7", "A+", "B7"}, {"", "A+", ""},   {" 12 ", ":", "12:"}};
+    for (const auto &c : cases) {
+        entry().setText(c.text);
+        touch(c.keys);
+        EXPECT_EQ(entry().text(), c.result) << c.text;
+    }
+}
+
+TEST_F(KeypadTest, AFieldTakesWhatItCanHold) {
+    open(KeypadSpec::EntryLine);
+    press(*window, Qt::Key_A, Qt::AltModifier);
+    const struct {
+        const char *field, *text, *result;
+    } cases[] = {{"listprice", "12.5kg", "12.5"},
+                 {"listprice", "kg", ""},
+                 {"datadate", "soon", ""},
+                 {"goodno", "12345678901234567890123", "12345678901234567890"}};
+    for (const auto &c : cases) {
+        touchField(c.field);
+        entry().setText(c.text);
+        touch("取回");
+        EXPECT_EQ(window->form().value(c.field).text(), c.result) << c.text;
+        EXPECT_TRUE(window->form().editor(c.field)->hasFocus());
+    }
+    touchField("listprice");
+    entry().setText("4710088410037");
+    touch("取回");
+    touchField("goodname");
+    EXPECT_EQ(shop.messages.last(), "S數字超過欄位長度");
+    EXPECT_TRUE(window->form().editor("listprice")->hasFocus());
+    EXPECT_EQ(entry().text(), "4710088410037");
+}
+
+TEST_F(KeypadTest, ACodeTakenBackIsTestedLikeATypedOne) {
+    shop.add("goods", {{"goodno", "7"}});
+    open(KeypadSpec::EntryLine);
+    press(*window, Qt::Key_A, Qt::AltModifier);
+    touch("7 取回");
+    touchField("goodname");
+    EXPECT_EQ(shop.messages.last(), "W此編號已存在檔內");
+    EXPECT_TRUE(window->form().editor("goodno")->hasFocus());
+}
+
+TEST_F(KeypadTest, BackspaceMayWorkInTheField) {
+    for (const auto target : {KeypadSpec::EntryLine, KeypadSpec::Focus}) {
+        open(target);
+        press(*window, Qt::Key_A, Qt::AltModifier);
+        type(*window, "AB");
+        touch("←");
+        EXPECT_EQ(window->form().value("goodno").text(), target == KeypadSpec::Focus ? "A" : "AB");
+    }
+}

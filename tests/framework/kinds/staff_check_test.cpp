@@ -1,0 +1,75 @@
+#include "core/accounts.h"
+#include "framework/widgets/key.h"
+#include "framework/kinds/staff_check.h"
+#include "support/test_desk.h"
+#include <QPushButton>
+
+namespace {
+struct StaffCheckTest : testing::Test, TestDesk {
+    StaffCheckTest() {
+        windows.add("seekpossch", [](const Desk &, const Values &) { return Value("夜班"); });
+        shop.add("usermark", {{"logno", "E01"}, {"logid", storedPassword("12A")}, {"smark", 1}});
+        shop.add("usermark", {{"logno", "E02"}, {"logid", "old"}}); // still in clear
+    }
+    /// Types into the fields in turn; the last Enter confirms.
+    auto check(const StaffCheckSpec &spec, const QString &keys) {
+        inDialog([&](QWidget &dialog) {
+            type(dialog, keys);
+            if (dialog.isVisible()) press(dialog, Qt::Key_Escape);
+        });
+        return checkStaff(desk, spec);
+    }
+};
+}
+
+TEST_F(StaffCheckTest, OnlyARealAccountPasses) {
+    const StaffCheckSpec withPassword{.name = "chklogin2"}, codeOnly{.name = "chklogin3", .password = false};
+    const struct {
+        const StaffCheckSpec &spec;
+        const char *keys, *account;
+        bool manager;
+    } cases[] = {{withPassword, "E01\r12A\r", "E01", true},
+                 {withPassword, "E02\rold\r", "E02", false},
+                 {withPassword, "E01\r12a\r", "", false},
+                 {withPassword, "E01\r\r", "", false},
+                 {withPassword, "\r\r", "", false},
+                 {codeOnly, "E01\r", "E01", true},
+                 {codeOnly, "e01\r", "", false},
+                 {codeOnly, "\r", "", false}};
+    for (const auto &c : cases) {
+        shop.messages.asked.clear();
+        const auto person = check(c.spec, c.keys);
+        EXPECT_EQ(person ? person->account : QString(), c.account) << c.keys;
+        EXPECT_EQ(person && person->manager, c.manager) << c.keys;
+        EXPECT_EQ(shop.messages.last(), *c.account ? "" : "S 無法通過驗證") << c.keys;
+    }
+}
+
+TEST_F(StaffCheckTest, TheRegisterIsTakenOverByTouchAlone) {
+    inDialog([](QWidget &dialog) {
+        const auto touch = [&](const char *name) {
+            auto *key = dialog.findChild<QWidget *>(name);
+            ASSERT_TRUE(key) << name;
+            QTest::mouseClick(key, Qt::LeftButton);
+            QCoreApplication::processEvents();
+        };
+        type(dialog, "E");
+        for (const char *each : {"key0", "key1", "logid", "key1", "key2", "albtn", "schname_pick"})
+            touch(each);
+        picture(dialog, "class2");
+        for (auto *button : dialog.findChildren<QPushButton *>())
+            if (button->isDefault()) return QTest::mouseClick(button, Qt::LeftButton);
+    });
+    const auto person = checkStaff(desk, {.name = "class2", .shift = true});
+    ASSERT_TRUE(person);
+    EXPECT_EQ(person->account, "E01");
+    EXPECT_EQ(person->shift, "夜班");
+}
+
+TEST_F(StaffCheckTest, TheFirstRunAccountVerifiesButTakesNoShift) {
+    shop.store.write([&] { shop.store.execute("DELETE FROM usermark"); });
+    createFirstAccount(shop.settings, "boss", "secret");
+    const auto person = check({.name = "chklogin2"}, "boss\rsecret\r");
+    EXPECT_TRUE(person && person->manager);
+    EXPECT_FALSE(check({.name = "class2", .shift = true}, "boss\rsecret\rday\r"));
+}

@@ -1,0 +1,226 @@
+#include "framework/paper/report_convert.h"
+#include "store/sheet.h"
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QTemporaryDir>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+namespace {
+Rows goods(int count) {
+    Rows rows;
+    for (int i = 0; i < count; ++i)
+        rows.push_back({{"kind", i < count / 2 ? "糕餅" : "茶葉"},
+                        {"goodno", QString("A%1").arg(i + 1, 4, 10, QChar(u'0'))},
+                        {"goodna", "日式高山茶"},
+                        {"amount", Decimal::from(u"1234.56")}});
+    return rows;
+}
+
+ReportLayout list() {
+    return ReportLayout::list(
+        {{"代號", "goodno", 30},
+         {"名稱", "goodna", 60},
+         {.caption = "金額", .field = "amount", .width = 40, .sum = true, .decimals = "2"}},
+        {{"類別", "kind", 20}});
+}
+
+QStringList textsOf(const Report &report, int page) {
+    QStringList found;
+    for (const auto &piece : report.pieces(page)) found << piece.text;
+    return found;
+}
+
+QByteArray output(const QString &program, const QStringList &arguments) {
+    QProcess process;
+    process.start(program, arguments);
+    process.waitForFinished(20000);
+    return process.readAllStandardOutput();
+}
+}
+
+TEST(Report, AddsUpGroupsAndWholeExactly) {
+    Report report(list(), goods(100), {{"title", "日報"}});
+    report.finish();
+    const QStringList last = textsOf(report, report.pages());
+    EXPECT_TRUE(last.contains("小計 50 筆"));
+    EXPECT_TRUE(last.contains("61,728.00"));
+    EXPECT_TRUE(last.contains("總計 100 筆"));
+    EXPECT_TRUE(last.contains("123,456.00"));
+    EXPECT_TRUE(last.contains(QString("第 %1 頁，共 %1 頁").arg(report.pages())));
+}
+
+TEST(Report, EveryRowStandsOnOnePageAndNoHeadingStandsAlone) {
+    for (int count = 60; count < 110; ++count) {
+        Report report(list(), goods(count));
+        report.finish();
+        int rows = 0;
+        for (int page = 1; page <= report.pages(); ++page) {
+            const auto pieces = report.pieces(page);
+            for (size_t i = 0; i < pieces.size(); ++i) {
+                rows += pieces[i].text.startsWith("A0");
+                EXPECT_LE(pieces[i].place.bottom(), report.paper().height());
+                const bool heading = pieces[i].text.startsWith("類別：");
+                EXPECT_TRUE(!heading || pieces[i + 1].text.startsWith("A0")) << count << " rows";
+            }
+        }
+        EXPECT_EQ(rows, count);
+    }
+}
+
+TEST(Report, FirstPageIsReadyBeforeTheLastAndWorkCanBeStopped) {
+    Report report(list(), goods(5000));
+    ASSERT_TRUE(report.makePage());
+    EXPECT_EQ(report.pages(), 1);
+    EXPECT_TRUE(textsOf(report, 1).contains("A0001"));
+    EXPECT_FALSE(report.finish([](double done) { return done < 0.5; }));
+    EXPECT_FALSE(report.finished());
+    EXPECT_TRUE(report.finish());
+    EXPECT_TRUE(textsOf(report, report.pages()).contains("A5000"));
+}
+
+TEST(Report, LongTextsGrowTheirRowAndNumbersKeepTheirDigits) {
+    const auto layout =
+        ReportLayout::read(R"({"paper": {"width": 57, "height": 0}, "detail": {"height": 5, "items": [
+        {"text": "{name}", "width": 20, "height": 5, "wrap": true},
+        {"text": "{amount|0}", "x": 20, "width": 4, "height": 5}]}})");
+    QTemporaryDir folder;
+    const auto paper = [&](const QString &name) {
+        Report report(layout, {{{"name", name}, {"amount", 123456789}}, {{"name", "茶"}, {"amount", 1}}});
+        const QString file = folder.filePath("a.pdf");
+        writePdf(report, file);
+        const QString text = QString(output("pdftotext", {file, "-"})).remove(QRegularExpression("\\s"));
+        EXPECT_TRUE(text.contains("123,456,789"));
+        EXPECT_TRUE(QString(text).remove("123,456,789").contains(QString(name).remove(' ')))
+            << text.toStdString();
+        return report.paper().height();
+    };
+    for (int room = 0; room < 4; ++room)
+        paper("茶茶茶茶茶" + QString(room, u'i') + " 少冰"); // a blank at the break
+    EXPECT_GT(paper("阿里山咖啡掛耳包，低溫烘焙，十入，附贈品提袋"), paper("咖啡") + 8);
+}
+
+TEST(Report, SaysWhereALayoutIsWrong) {
+    const struct {
+        const char *json, *told;
+    } cases[] = {
+        {"{\n\"size\": 10,\n\"font\" \"x\"}", "第 3 行"},
+        {R"({"detail": {"height": 5, "items": [{"text": "a"}, {"hight": 3}]}})", "hight"},
+        {R"({"detail": {"height": "5"}})", "height"},
+        {R"({"detail": {"height": 5, "items": [{"align": "rigth"}]}})", "rigth"},
+    };
+    for (const auto &[json, told] : cases) {
+        try {
+            ReportLayout::read(json);
+            ADD_FAILURE() << json;
+        } catch (const LayoutError &error) {
+            EXPECT_TRUE(error.text().contains(told)) << error.what();
+        }
+    }
+}
+
+TEST(Report, PdfTextCanBeCopied) {
+    QTemporaryDir folder;
+    Report report(list(), goods(60), {{"title", "日行高金"}});
+    const QString file = folder.filePath("a.pdf");
+    ASSERT_TRUE(writePdf(report, file, {2, 2}));
+    const QString text = QString::fromUtf8(output("pdftotext", {"-layout", file, "-"}));
+    EXPECT_TRUE(text.contains("日行高金")) << text.toStdString();
+    EXPECT_TRUE(text.contains("A0060"));
+    EXPECT_TRUE(text.contains("日式高山茶"));
+    EXPECT_FALSE(text.contains("A0001")) << "only the second page was asked for";
+}
+
+TEST(Report, CodesReadBackFromThePrintersDots) {
+    const auto layout = ReportLayout::read(R"({"paper": {"width": 57, "height": 0, "margins": [3, 3, 3, 5]},
+        "detail": {"height": 60, "items": [
+        {"text": "{bar}", "code": "code39", "width": 51, "height": 8},
+        {"text": "{ean}", "code": "auto", "y": 14, "width": 51, "height": 8},
+        {"text": "{qr}", "code": "qr", "version": 6, "big5": true, "y": 30, "width": 23, "height": 23}]}})");
+    Report report(layout,
+                  {{{"bar", "11304AB123456781234"}, {"ean", "4710088410009"}, {"qr", "**:鳳梨酥:2:35"}}});
+    report.finish();
+    QTemporaryDir folder;
+    const QString file = folder.filePath("a.png");
+    report.image(1, 203).save(file);
+    const QByteArray read = output("zbarimg", {"-q", "--raw", file});
+    EXPECT_TRUE(read.contains("11304AB123456781234"));
+    EXPECT_TRUE(read.contains("4710088410009"));
+    EXPECT_TRUE(output("zbarimg", {"-q", "--raw", "--oneshot", "-Sdisable", "-Sqr.enable", "-Sbinary", file})
+                    .contains("**:\xBB\xF1\xB1\xF9\xB6\x70:2:35"));
+}
+
+TEST(Report, EveryFormatHoldsTheRowsAndNoHalfFileStays) {
+    QTemporaryDir folder;
+    const Row values{{"title", "日報 <A&B>"}};
+    Report report(list(), goods(60), values);
+    const auto written = [&](ReportFormat format) {
+        const QString name = folder.filePath("report." + endingOf(format));
+        EXPECT_TRUE(convertReport(report, format, name, {2, 2}));
+        QFile file(name);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return QString::fromUtf8(file.readAll());
+    };
+    for (const ReportFormat format : {ReportFormat::Text, ReportFormat::Html, ReportFormat::Document}) {
+        const QString content = written(format);
+        EXPECT_TRUE(content.contains("A0060"));
+        EXPECT_FALSE(content.contains("A0001"));
+        EXPECT_TRUE(content.contains("1,234.56"));
+    }
+    EXPECT_TRUE(written(ReportFormat::Html).contains("日報 &lt;A&amp;B&gt;"));
+
+    written(ReportFormat::Spreadsheet);
+    const auto sheet = readSheet(folder.filePath("report.XLSX"));
+    EXPECT_TRUE(std::ranges::count(sheet, QStringList{"A0060", "日式高山茶", "1234.56"}));
+
+    written(ReportFormat::Saved);
+    const auto again = openSavedReport(folder.filePath("report.RPD"));
+    again->finish();
+    for (int page = 1; page <= report.pages(); ++page)
+        EXPECT_EQ(textsOf(*again, page), textsOf(report, page));
+
+    const QString stopped = folder.filePath("stopped.HTML");
+    EXPECT_FALSE(convertReport(report, ReportFormat::Html, stopped, {}, [](double) { return false; }));
+    EXPECT_THROW(convertReport(report, ReportFormat::Html, folder.filePath("none/a.HTML")),
+                 std::runtime_error);
+    EXPECT_TRUE(QDir(folder.path()).entryList({"stopped*", "*.part"}, QDir::Files).isEmpty());
+}
+
+TEST(Report, LayoutsOfTheProgramAreSound) {
+    const QDir folder(":/rpt");
+    const QStringList names = folder.entryList({"*.json"});
+    EXPECT_FALSE(names.isEmpty());
+    for (const QString &name : names) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_NO_THROW(ReportLayout::read(file.readAll())) << name.toStdString();
+    }
+}
+
+TEST(ReportConversion, AFullDiskIsNeverASuccess) {
+    Rows rows;
+    for (int i = 0; i < 3000; ++i) rows.push_back({{"code", QString::number(i * 7919)}});
+    Report report(ReportLayout::list({{"號碼", "code", 40}}), rows, Row{{"title", "清單"}});
+    report.finish();
+    const QTemporaryDir folder;
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{4 * 1024, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    QStringList believed;
+    for (int format = 0; format <= int(ReportFormat::Saved); ++format) {
+        const QString ending = endingOf(ReportFormat(format));
+        try {
+            convertReport(report, ReportFormat(format), folder.filePath("list." + ending));
+            believed << ending;
+        } catch (const std::runtime_error &) {
+        }
+    }
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(believed, QStringList());
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList()) << "no half file stays";
+}

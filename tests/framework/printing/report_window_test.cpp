@@ -1,0 +1,164 @@
+#include "customers/window_list.h"
+#include "devices/printers.h"
+#include "framework/printing/report_export.h"
+#include "framework/printing/report_panel.h"
+#include "framework/printing/report_window.h"
+#include "support/test_shop.h"
+#include <QApplication>
+#include <QLineEdit>
+#include <QPrinter>
+#include <QProcess>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+#include <QToolButton>
+
+namespace {
+struct ReportWindowTest : testing::Test {
+    TestShop shop;
+    WindowTable windows;
+    Desk desk{shop, windows};
+
+    ReportWindowTest() {
+        addCustomerWindows(windows);
+        shop.devices.openPrinter = openPrinter;
+        shop.devices.reportPrinter.name = "file:" + shop.folder.filePath("pdf");
+        shop.add("ctm", {{"ctmno", "C01"}, {"ctmname", "王小明"}, {"ctmkname", "會員"}});
+        shop.add("ctm", {{"ctmno", "C02"}, {"ctmname", "林大同"}, {"ctmkname", "會員二"}});
+        shop.add("ctm", {{"ctmno", "C03"}, {"ctmname", "陳美麗"}, {"ctmkname", "會員"}});
+    }
+    /// Opens a window by its name and works in it.
+    void in(const char *name, const std::function<void(QDialog &)> &work) {
+        QTimer::singleShot(0, [work] {
+            auto *window = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            ASSERT_TRUE(window);
+            work(*window);
+            window->done(0);
+        });
+        desk.open(name);
+    }
+    static void press(QDialog &window, const char *button) {
+        window.findChild<QToolButton *>(button)->click();
+    }
+    static void type(QDialog &window, const char *field, const char *text) {
+        window.findChild<QLineEdit *>(field)->setText(text);
+    }
+    QString printed() {
+        const QString file = shop.folder.filePath("pdf/客戶基本資料列印.pdf");
+        QProcess reader;
+        reader.start("pdftotext", {"-layout", file, "-"});
+        reader.waitForFinished(20000);
+        QFile::remove(file);
+        return QString::fromUtf8(reader.readAllStandardOutput());
+    }
+};
+}
+
+TEST_F(ReportWindowTest, PrintsWhatIsChosen) {
+    in("pctm", [&](QDialog &window) {
+        press(window, "prtbtn");
+        const QString all = printed();
+        for (const char *name : {"王小明", "林大同", "陳美麗", "客戶代號 從 C01 至 C03", "總計 3 筆"})
+            EXPECT_TRUE(all.contains(name)) << name << all.toStdString();
+
+        type(window, "ctmkname", "會員");
+        press(window, "prtbtn");
+        EXPECT_FALSE(printed().contains("林大同")) << "a category counts whole";
+
+        type(window, "ctmkname", "");
+        type(window, "xbeginno", "C03");
+        type(window, "xendno", "C01");
+        press(window, "prtbtn");
+        EXPECT_TRUE(printed().contains("總計 0 筆")) << "an empty selection is a report too";
+    });
+}
+
+TEST_F(ReportWindowTest, AListedReportHoldsWhatIsListed) {
+    addReportWindow(windows, {.name = "chk",
+                              .title = "客戶基本資料列印",
+                              .fields = {field::text("客戶類別", "kind").width(20)},
+                              .layout = {},
+                              .columns = {{"客戶名稱", "ctmname", 40}},
+                              .list = {{"客戶代號", "ctmno"}, {"客戶名稱", "ctmname", 20}},
+                              .rows =
+                                  [](const Desk &desk, const Row &chosen) {
+                                      return desk.shop.store.read("SELECT * FROM ctm WHERE ctmkname=?",
+                                                                  {chosen["kind"]});
+                                  },
+                              .opened = [](Form &form, const Desk &,
+                                           const Values &given) { form.setValue("kind", given.at(0)); }});
+    QTimer::singleShot(0, [&] {
+        auto *window = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        const auto load = [&] { window->findChild<QPushButton *>("load")->click(); };
+        press(*window, "prtbtn");
+        EXPECT_EQ(shop.messages.last(), "S明細無資料");
+        load();
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+            window->grab().save(folder + "/listed.png");
+        type(*window, "kind", "誰");
+        load();
+        EXPECT_EQ(shop.messages.last(), "S查無資料");
+        press(*window, "prtbtn");
+        const QString paper = printed();
+        EXPECT_TRUE(paper.contains("林大同") && !paper.contains("王小明")) << paper.toStdString();
+        window->done(0);
+    });
+    desk.open("chk", {"會員二"});
+}
+
+TEST_F(ReportWindowTest, RightsDecideWhichButtonsThereAre) {
+    const auto shown = [&](const QString &rights) {
+        const ReportPanel panel(desk, "pctm", rights);
+        QStringList names;
+        for (const QToolButton *button : panel.findChildren<QToolButton *>())
+            if (!button->isHidden()) names << button->objectName();
+        return names.join(' ');
+    };
+    const QString all = "prvbtn trsbtn prtbtn prtsetbtn prgsetbtn exportbtn exitbtn";
+    shop.session.rights = "1111110111";
+    EXPECT_EQ(shown("1011111111"), all) << "rights aren't checked";
+    shop.settings.set(Setting::rights_check, true);
+    EXPECT_EQ(shown("1011111111"), "prvbtn trsbtn prtsetbtn exportbtn exitbtn")
+        << "who may not adjust, can't do it here";
+    shop.session.rights = "1111111111";
+    EXPECT_EQ(shown("1111111111"), all);
+    shop.settings.set(Setting::rpt_hide_export_button, "!");
+    shop.settings.set(Setting::ui_hide_adjust_buttons, true);
+    EXPECT_EQ(shown("1100000111"), "prtbtn exitbtn");
+}
+
+TEST_F(ReportWindowTest, ExportMakesAScriptFromTheTemplateAndRunsIt) {
+    shop.messages.answers = {Answer::No, Answer::No, Answer::No, Answer::Yes};
+    in("pctm", [&](QDialog &window) {
+        press(window, "exportbtn");
+        EXPECT_EQ(shop.messages.last(), "Y自動產生匯出格式檔:ex_pctm.js");
+        EXPECT_FALSE(shop.folder.exists("prg/ex_pctm.js"));
+        press(window, "exportbtn");
+        EXPECT_EQ(shop.messages.last(), "S自生匯出格式檔:prg\\ex_pctm.* 已完成,修改格式請至調整功能修改");
+    });
+    const ReportData data{.layout = "rpctm",
+                          .rows = {{{"ctmno", "001"}, {"pointqty", Decimal::from(u"12.5")}}},
+                          .title = "客戶"};
+    const Sheet sheet = runExportScript(shop, shop.folder.filePath("prg/ex_pctm.js"), data);
+    ASSERT_EQ(sheet.rows.size(), 4u);
+    EXPECT_EQ(sheet.rows[0][0].value.text(), "客戶");
+    EXPECT_EQ(sheet.rows[3][0].value.kind(), Value::Kind::Text);
+    EXPECT_EQ(sheet.rows[3][0].value.text(), "001");
+    EXPECT_EQ(sheet.rows[3][1].value.number(), Decimal::from(u"12.5"));
+}
+
+TEST_F(ReportWindowTest, ABrokenScriptOrPrinterSaysSo) {
+    QDir(shop.folder).mkpath("prg");
+    QFile script(shop.folder.filePath("prg/EX_PCTM.js"));
+    ASSERT_TRUE(script.open(QIODevice::WriteOnly));
+    script.write("const a = 1;\nnobody.knows();\n");
+    script.close();
+    in("pctm", [&](QDialog &window) {
+        press(window, "exportbtn");
+        EXPECT_TRUE(shop.messages.last().startsWith("W")) << shop.messages.last().toStdString();
+        EXPECT_TRUE(shop.messages.last().contains("第 2 行")) << shop.messages.last().toStdString();
+        shop.devices.reportPrinter.name = "no such printer";
+        press(window, "prtbtn");
+        EXPECT_TRUE(shop.messages.last().contains("no such printer"));
+    });
+}

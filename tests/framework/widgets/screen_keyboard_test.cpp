@@ -1,0 +1,17 @@
+#include "framework/widgets/screen_keyboard.h"
+#include "support/test_shop.h"
+#include <QFile>
+#include <QTest>
+
+TEST(ScreenKeyboard, StartsTheProgramOfTheSettingsOrSaysThatThereIsNone) {
+    TestShop shop;
+    const QString started = shop.folder.filePath("the keyboard");
+    shop.settings.setNamed("keyboard", "touch \"" + started + '"');
+    showScreenKeyboard(shop);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(started); }));
+    EXPECT_TRUE(shop.messages.asked.isEmpty());
+
+    shop.settings.setNamed("keyboard", "no-such-keyboard");
+    showScreenKeyboard(shop);
+    EXPECT_EQ(shop.messages.last(), "S找不到螢幕鍵盤程式");
+}

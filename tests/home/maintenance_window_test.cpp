@@ -1,0 +1,63 @@
+#include "home/maintenance_window.h"
+#include "store/table_file.h"
+#include "support/test_desk.h"
+#include <QLineEdit>
+#include <QProgressBar>
+#include <QPushButton>
+
+namespace {
+struct MaintenanceWindowTest : testing::Test, TestDesk {
+    MaintenanceWindowTest() {
+        addMaintenanceWindow(windows);
+        shop.presence.enter();
+        shop.add("goods", {{"goodno", "A01"}, {"listprice", 35}});
+    }
+
+    /// Opens the window, types the text and presses the buttons one after the other.
+    std::optional<Value> run(const QString &typed, const std::vector<const char *> &buttons) {
+        inDialog([=](QWidget &window) {
+            window.findChild<QLineEdit *>("Getkey1")->setText(typed);
+            picture(window, "autondx");
+            for (const char *name : buttons) window.findChild<QPushButton *>(name)->click();
+        });
+        return desk.open("autondx");
+    }
+    int goods() { return int(shop.store.readValue("SELECT count(*) FROM goods").integer()); }
+};
+}
+
+TEST_F(MaintenanceWindowTest, RunsTypedCommandsUntilItIsLeft) {
+    run("@UPDATE goods SET listprice = 36.5", {"Scmdbtn1", "Scmdbtn4"});
+    EXPECT_EQ(shop.messages.last(), "S完成UPDATE goods SET listprice = 36.5指令,請繼續<@QUIT結束>\n1 筆");
+    EXPECT_EQ(shop.store.find("goods", "goodno", "A01")["listprice"].number().text(), "36.5");
+    run("@UPDATE goods SET price = 1", {"Scmdbtn1", "Scmdbtn4"});
+    EXPECT_TRUE(shop.messages.last().startsWith("W"));
+}
+
+TEST_F(MaintenanceWindowTest, ClosesWhenItsWorkIsDone) {
+    run("BAK\\", {"Scmdbtn1"});
+    EXPECT_EQ(shop.messages.last(), "S資料索引完成");
+    run("NEW", {"Scmdbtn3"});
+    EXPECT_EQ(shop.messages.last(), "S資料結構更新完成");
+    EXPECT_EQ(goods(), 0);
+    shop.messages.answers = {Answer::Yes};
+    run("", {"samples"});
+    EXPECT_EQ(shop.messages.last(), "S資料結構更新完成");
+    EXPECT_GT(goods(), 50);
+}
+
+TEST_F(MaintenanceWindowTest, StaysOpenWhenNothingWasDone) {
+    run("nowhere\\", {"Scmdbtn3", "Scmdbtn4"});
+    EXPECT_TRUE(shop.messages.last().contains("沒有資料表")) << shop.messages.last().toStdString();
+    EXPECT_EQ(goods(), 1);
+}
+
+TEST_F(MaintenanceWindowTest, ADataCheckEndsTheProgram) {
+    const Row sale{{"tradeno", "S00001"}};
+    const QString file = shop.folder.filePath("old/OUTP.DBF");
+    shop.folder.mkpath("old");
+    writeTableFile(file, schema::table("outp")->fields, {sale, sale});
+    shop.messages.answers = {Answer::Yes};
+    EXPECT_EQ(run("old\\", {"Image1"}), Value("end"));
+    EXPECT_EQ(TableFile(file).read().size(), 1u);
+}

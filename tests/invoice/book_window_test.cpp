@@ -1,0 +1,85 @@
+#include "framework/widgets/window_care.h"
+#include "invoice/window_list.h"
+#include "support/test_desk.h"
+#include "trade/invoice_book.h"
+#include <QLineEdit>
+#include <QTcpServer>
+#include <QTcpSocket>
+
+namespace {
+struct BookWindowTest : testing::Test, TestDesk {
+    BookWindowTest() {
+        care.scannerPause = 0;
+        qApp->installEventFilter(&care);
+        addInvoiceWindows(windows);
+        shop.add("company", {{"titleno", "01"}});
+    }
+    void click(QWidget &window, const char *name) {
+        QTest::mouseClick(window.findChild<QWidget *>(name), Qt::LeftButton);
+    }
+    WindowCare care;
+    InvoiceBooks books{shop};
+};
+}
+
+TEST_F(BookWindowTest, TheCounterBuysABookAndGoesOn) {
+    inDialog([&](QWidget &window) {
+        inDialog([&](QWidget &entry) {
+            for (const char *key : {"keyA", "keyB"}) click(entry, key);
+            type(entry, "\r1234567\r123\r");
+            EXPECT_EQ(shop.messages.last(), "W發票終止號碼不可小於啟始號碼") << "and what was typed stays";
+            picture(entry, "recpadd");
+            type(entry, "4567\r");
+        });
+        picture(window, "recpall-none");
+        press(window, Qt::Key_Return);
+    });
+    desk.open("recpall", {"二聯"});
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "AB01234567");
+}
+
+TEST_F(BookWindowTest, SwitchesAndAdjustsTheBookInUse) {
+    const QString first = books.buy({"AB", "1", "100"});
+    const QString second = books.buy({"CD", "1", "100"});
+    inDialog([&](QWidget &window) {
+        inDialog([&](QWidget &entry) {
+            type(entry, first + "\r");
+            picture(entry, "recpseqset");
+            if (entry.isVisible()) type(entry, "\r");
+        });
+        click(window, "Scmdbtn3");
+        inDialog([&](QWidget &entry) { type(entry, "00000050\r"); });
+        click(window, "Scmdbtn4");
+        picture(window, "recpall");
+        press(window, Qt::Key_Escape);
+    });
+    desk.open("recpall", {"二聯"});
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000051");
+}
+
+TEST_F(BookWindowTest, TheOnlineServiceFillsTheNumbersIn) {
+    QTcpServer service;
+    ASSERT_TRUE(service.listen(QHostAddress::LocalHost));
+    QByteArray asked;
+    QObject::connect(&service, &QTcpServer::newConnection, [&] {
+        QTcpSocket *socket = service.nextPendingConnection();
+        QObject::connect(socket, &QTcpSocket::readyRead, [&asked, socket] {
+            asked = socket->readLine();
+            socket->write("HTTP/1.0 200 OK\r\n\r\n<body>NO:EF,10000000,10000049,07</body>");
+            socket->disconnectFromHost();
+        });
+    });
+    shop.settings.set(Setting::einv_enabled, true);
+    shop.settings.set(Setting::einv_upload_channel, '1');
+    shop.settings.set(Setting::einv_platform_url, QString("http://127.0.0.1:%1/").arg(service.serverPort()));
+    inDialog([&](QWidget &window) {
+        inDialog([&](QWidget &entry) {
+            QTest::mouseClick(entry.findChild<QWidget *>("fetch"), Qt::LeftButton);
+            type(entry, "\r\r\r");
+        });
+        click(window, "Scmdbtn1");
+    });
+    desk.open("recpall");
+    EXPECT_TRUE(asked.startsWith("GET /getrecpseq.aspx?y=115&bm=03&em=04 ")) << asked.toStdString();
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "EF10000000") << shop.messages.last().toStdString();
+}

@@ -1,0 +1,44 @@
+#include "setup/phrases.h"
+#include "framework/kinds/record_window.h"
+#include "support/test_desk.h"
+#include <QTableView>
+
+namespace {
+struct PhraseTest : testing::Test, TestDesk {
+    PhraseTest() { addPhraseWindows(windows); }
+    Rows lines() { return shop.store.read("SELECT * FROM phrase ORDER BY pkno"); }
+};
+}
+
+TEST_F(PhraseTest, StoresAGroupWithItsLinesTypedByKeyboard) {
+    shop.messages.answers = {Answer::No, Answer::No};
+    inDialog([this](QWidget &window) {
+        press(window, Qt::Key_A, Qt::AltModifier);
+        type(window, "Pay\r\r");
+        type(window, "cash\rC1\rcheque\rC2\r");
+        picture(window, "phrases");
+        press(window, Qt::Key_F3);
+        EXPECT_EQ(shop.messages.last(), "Y存檔完畢!是否繼續");
+        press(window, Qt::Key_E, Qt::AltModifier);
+        press(window, Qt::Key_F6);
+        type(window, "coins\r");
+        press(window, Qt::Key_F3);
+        press(window, Qt::Key_Escape);
+    });
+    desk.open("phrase");
+    ASSERT_EQ(lines().size(), 2u) << "the empty line is dropped";
+    EXPECT_EQ(lines()[0]["phrasename"].text(), "coins");
+    EXPECT_EQ(lines()[1]["phraseno"].text(), "C2");
+    EXPECT_EQ(lines()[1]["pkno"].integer(), 2);
+    EXPECT_EQ(shop.store.find("phmst", "phmstno", "Pay")["imaxno"].integer(), 2);
+}
+
+TEST_F(PhraseTest, AFieldOffersItsOwnAndTheSharedPhrases) {
+    for (const char *group : {"備註", "備註二", "共用片語", "COMMDATA", "付款"})
+        shop.add("phrase", {{"phmstno", group}, {"phrasename", group}});
+    inDialog([](QWidget &list) {
+        EXPECT_EQ(list.findChild<QTableView *>()->model()->rowCount(), 4);
+        press(list, Qt::Key_Escape);
+    });
+    desk.open("lookphrase", {"", "備註"});
+}

@@ -1,0 +1,70 @@
+#include "store/data_folder.h"
+#include "store/presence.h"
+#include "store/store.h"
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+TEST(Presence, MaintenanceWorksAloneOrNotAtAll) {
+    const QTemporaryDir folder;
+    Presence first(folder.path()), third(folder.path());
+    EXPECT_TRUE(first.enter());
+    {
+        Presence second(folder.path());
+        EXPECT_TRUE(second.enter());
+        EXPECT_FALSE(Alone(first)) << "the second is still here";
+        EXPECT_FALSE(third.beAlone()) << "the refused one has stayed in";
+    } // its program ends, however it ends
+    {
+        const Alone alone(first);
+        EXPECT_TRUE(alone);
+        EXPECT_FALSE(third.enter());
+    }
+    EXPECT_TRUE(third.enter());
+}
+
+namespace {
+struct DataFolderTest : testing::Test {
+    QTemporaryDir folder;
+    QString data = folder.filePath("data"), copy = folder.filePath("copy");
+
+    void write(const QString &path, const char *text) {
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+    QStringList filesOf(const QString &path) { return QDir(path).entryList(QDir::Files); }
+};
+}
+
+TEST_F(DataFolderTest, CopiesWhileAStationWrites) {
+    QDir().mkpath(data);
+    Store store(data + "/zaradido.db");
+    write(data + "/notes.txt", "x");
+    write(data + "/stations.lock", "");
+    write(data + "/Thumbs.db", "small pictures");
+    Row row = store.blank("stock");
+    row.set("stno", "A");
+    store.write([&] { store.insert("stock", row); });
+    store.write([&] {
+        row.set("stno", "B");
+        store.insert("stock", row);
+        copyDataFolder(data, copy);
+    });
+    EXPECT_EQ(filesOf(copy), QStringList({"notes.txt", "zaradido.db"}));
+    EXPECT_EQ(Store(copy + "/zaradido.db").read("SELECT * FROM stock").size(), 1u) << "as of one moment";
+}
+
+TEST_F(DataFolderTest, AFailedCopyLeavesTheOldOne) {
+    write(copy + "/old.txt", "the week before");
+    write(copy + "/20260101_120000/older.txt", "x");
+    write(data + "/new.txt", "x");
+    write(data + "/zaradido.db", "this is no database, whatever its name says");
+    EXPECT_THROW(replaceDataFolder(data, copy), StoreError);
+    EXPECT_EQ(filesOf(copy), QStringList("old.txt"));
+    QFile::remove(data + "/zaradido.db");
+    replaceDataFolder(data, copy);
+    EXPECT_EQ(filesOf(copy), QStringList("new.txt"));
+    EXPECT_EQ(QDir(copy).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("20260101_120000"));
+}

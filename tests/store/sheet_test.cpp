@@ -1,0 +1,61 @@
+#include "base/big5.h"
+#include "store/sheet.h"
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <xlsxwriter.h>
+
+namespace {
+struct SheetFile : testing::Test {
+    QTemporaryDir folder;
+    std::vector<QStringList> read(const QByteArray &content) {
+        QFile file(folder.filePath("in"));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+        file.close();
+        return readSheet(file.fileName());
+    }
+};
+}
+
+TEST_F(SheetFile, KeepsCodesNumbersAndText) {
+    const QString file = folder.filePath("a.xlsx");
+    writeSheet(
+        file, {.name = "商品", .rows = {{{"0012"}, {"鳳梨酥"}, {Decimal::from(u"35.1"), 2}}, {}, {{}, {3}}}});
+    EXPECT_EQ(readSheet(file), (std::vector<QStringList>{{"0012", "鳳梨酥", "35.1"}, {}, {"", "3"}}));
+}
+
+TEST_F(SheetFile, ReadsDatesOfSpreadsheetPrograms) {
+    const QByteArray file = folder.filePath("a.xlsx").toUtf8();
+    lxw_workbook *book = workbook_new(file);
+    lxw_worksheet *first = workbook_add_worksheet(book, "商品"),
+                  *second = workbook_add_worksheet(book, "其他");
+    lxw_datetime date{2026, 3, 16, 10, 30, 0};
+    int row = 0;
+    for (const char *format : {"yyyy/mm/dd", "[$-404]e.mm.dd", "#,##0.00_);[Red](#,##0.00)", "0\"days\""}) {
+        lxw_format *style = workbook_add_format(book);
+        format_set_num_format(style, format);
+        if (row < 2)
+            worksheet_write_datetime(first, row++, 0, &date, style);
+        else
+            worksheet_write_number(first, row++, 0, 46097, style);
+    }
+    worksheet_write_string(second, 0, 0, "other", nullptr);
+    workbook_close(book);
+    EXPECT_EQ(readSheet(file),
+              (std::vector<QStringList>{{"2026-03-16"}, {"2026-03-16"}, {"46097"}, {"46097"}}));
+}
+
+TEST_F(SheetFile, ReadsCommaSeparatedTextInBothEncodings) {
+    const std::vector<QStringList> expected{{"A1", "茶, 冷", "a\"b"}, {"", "許功蓋"}};
+    const QString text = "A1,\"茶, 冷\",\"a\"\"b\"\r\n\r\n,許功蓋";
+    EXPECT_EQ(read(text.toUtf8()), expected);
+    EXPECT_EQ(read("\xEF\xBB\xBF" + text.toUtf8()), expected);
+    EXPECT_EQ(read(big5::encode(text)), expected);
+}
+
+TEST_F(SheetFile, RefusesWhatIsNone) {
+    EXPECT_THROW(read("PK\x03\x04 nothing"), std::runtime_error);
+    EXPECT_THROW(read("\xD0\xCF\x11\xE0 nothing"), std::runtime_error);
+    EXPECT_THROW(readSheet(folder.filePath("missing.xlsx")), std::runtime_error);
+}

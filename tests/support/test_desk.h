@@ -1,0 +1,62 @@
+#pragma once
+#include "framework/widgets/desk.h"
+#include "framework/widgets/theme.h"
+#include "support/test_shop.h"
+#include <QApplication>
+#include <QDialog>
+#include <QTest>
+#include <QTimer>
+#include <QWidget>
+
+/// A shop with windows.
+struct TestDesk {
+    TestShop shop;
+    WindowTable windows;
+    Desk desk{shop, windows};
+
+    TestDesk() { theme::apply(*qApp, 1.0); }
+};
+
+/// Shows a window as the active one, at the size of a small screen unless it has its own.
+inline void show(QWidget &window, QSize size = {1024, 768}) {
+    if (size.isValid()) window.resize(size);
+    window.setVisible(true);
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+}
+
+/// Types into whatever has the focus, as a keyboard does: it shows when the focus is wrong.
+inline void type(QWidget &window, const QString &keys) {
+    for (QChar c : keys) QTest::keyClick(window.windowHandle(), c.toLatin1());
+}
+inline void press(QWidget &window, Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+    QTest::keyClick(window.windowHandle(), key, modifiers);
+    QCoreApplication::processEvents();
+}
+
+/// Saves a picture of the window when the environment names a folder in PICTURES.
+inline void picture(QWidget &window, const QString &name) {
+    if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+        window.grab().save(folder + '/' + name + ".png");
+}
+
+/// Does something in the dialog that the next step opens: a dialog waits inside the call that shows it.
+inline void inDialog(const std::function<void(QWidget &)> &steps) {
+    auto *timer = new QTimer(qApp);
+    QObject::connect(
+        timer, &QTimer::timeout, qApp, [=, before = QApplication::activeModalWidget(), tries = 0]() mutable {
+            QWidget *dialog = QApplication::activeModalWidget();
+            const bool opened = dialog && dialog != before;
+            if (!opened && ++tries < 100) return; // a key press lets timers run before it arrives
+            timer->stop();
+            timer->deleteLater();
+            ASSERT_TRUE(opened) << "no dialog was opened";
+            ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
+            steps(*dialog);
+            if (dialog == QApplication::activeModalWidget()) {
+                ADD_FAILURE() << "the dialog stayed open: " << dialog->objectName().toStdString();
+                static_cast<QDialog *>(dialog)->done(0); // reject() is refused while a record is typed
+            }
+        });
+    timer->start(1);
+}

@@ -1,0 +1,149 @@
+#include "support/test_shop.h"
+#include "trade/invoice_book.h"
+#include "trade/invoice_plan.h"
+
+namespace {
+struct InvoiceBookTest : testing::Test {
+    TestShop shop; // March 2026
+    InvoiceBooks books{shop};
+
+    InvoiceBookTest() { shop.add("company", {{"titleno", "01"}}); }
+
+    void sold(const QString &document, const QString &invoice) {
+        shop.add("outp", {{"tradeno", document}, {"recpno", invoice}});
+    }
+    QString refused(const std::function<void()> &action) {
+        try {
+            action();
+        } catch (const Refusal &refusal) {
+            return refusal.text();
+        }
+        return {};
+    }
+};
+const QDate march(2026, 3, 16);
+}
+
+TEST_F(InvoiceBookTest, BoughtBookIsUsedToItsEnd) {
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "");
+    EXPECT_EQ(refused([&] { books.buy({"AB", "00000020", "00000010"}); }), "W發票終止號碼不可小於啟始號碼");
+    const QString key = books.buy({"ab", "00000001", "00000005"});
+
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000001");
+    EXPECT_EQ(books.take(InvoiceKind::Roll, march, 3),
+              (QStringList{"AB00000001", "AB00000002", "AB00000003"}));
+    // All pages or none.
+    EXPECT_EQ(refused([&] { books.take(InvoiceKind::Roll, march, 3); }),
+              "S發票號碼已用完,請輸入另一組新的號碼");
+    EXPECT_FALSE(books.current()["clsmark"].on());
+    EXPECT_EQ(books.take(InvoiceKind::Roll, march, 2), (QStringList{"AB00000004", "AB00000005"}));
+    EXPECT_TRUE(books.current()["clsmark"].on());
+    EXPECT_TRUE(books.refusal(InvoiceKind::Roll, march, 1));
+    // The other range of the book isn't used up.
+    EXPECT_EQ(books.take(InvoiceKind::ThreePartForm, march, 1), QStringList("AB00000001"));
+
+    // The next start finds the same book.
+    EXPECT_EQ(Settings(shop.folder.path()).text(Setting::inv_current_roll), key);
+}
+
+TEST_F(InvoiceBookTest, ServesItsTwoMonths) {
+    books.buy({"AB", "1", "50"});
+    const struct {
+        QDate day;
+        bool served;
+    } cases[] = {{{2026, 2, 28}, false},
+                 {{2026, 3, 1}, true},
+                 {{2026, 4, 30}, true},
+                 {{2026, 5, 1}, false},
+                 {{2025, 3, 1}, false}};
+    for (const auto &c : cases)
+        EXPECT_EQ(!books.refusal(InvoiceKind::Roll, c.day, 1), c.served) << c.day.toString().toStdString();
+
+    shop.clock.time = QDateTime(QDate(2026, 12, 31), QTime(23, 0));
+    books.buy({"CD", "1", "50"});
+    const Row period = shop.store.find("rphead", "monthno", "11512");
+    EXPECT_EQ(period["rpbdate"].date(), QDate(2026, 11, 1));
+    EXPECT_EQ(period["rpedate"].date(), QDate(2026, 12, 31));
+    books.buy({"CD", "51", "99"});
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM rphitem WHERE monthno='11512'").integer(), 2);
+}
+
+TEST_F(InvoiceBookTest, NoNumberTwice) {
+    books.buy({"AB", "1", "50"});
+    books.take(InvoiceKind::Roll, march, 10);
+    sold("A1", "AB00000010");
+    EXPECT_EQ(refused([&] { books.adjust("00000004"); }), "S 發票號碼:AB00000010已開過,請檢查");
+    EXPECT_EQ(refused([&] { books.adjust("1234567"); }), "S 新的購買序號未輸入或輸入長度不為8碼,請檢查");
+    books.adjust("00000030");
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000031");
+
+    // Prepayments have invoices too, out of the other range of the book.
+    shop.add("preout", {{"cashino", "P1"}, {"recpno", "AB00000011"}});
+    EXPECT_EQ(books.next(InvoiceKind::ThreePartForm), "AB00000012");
+
+    // The same range recorded a second time goes on behind what was issued.
+    books.buy({"AB", "1", "50"});
+    EXPECT_EQ(books.take(InvoiceKind::Roll, march, 1), QStringList("AB00000012"));
+}
+
+TEST_F(InvoiceBookTest, ABookThatCantBePutToUseIsNotBought) {
+    const QString file = shop.folder.filePath("sysinit.ovl");
+    QDir().mkdir(file); // nothing can take the place of a folder
+    EXPECT_THROW(books.buy({"AB", "1", "50"}), std::runtime_error);
+    EXPECT_FALSE(shop.store.readOne("SELECT id FROM recpseq"));
+    EXPECT_FALSE(books.current());
+    QDir().rmdir(file);
+    EXPECT_EQ(books.buy({"AB", "1", "50"}), "000001");
+}
+
+TEST_F(InvoiceBookTest, WhichRange) {
+    books.buy({"AB", "1", "50"});
+    shop.store.write([&] { shop.store.execute("UPDATE recpseq SET rphead3='TH', rphead2='TW'"); });
+    const struct {
+        char shared;
+        int merged;
+        const char *threeForm, *twoForm, *roll;
+    } cases[] = {{'0', 0, "TH", "TW", "TW"}, {'0', 1, "TH", "TH", "TH"}, {'1', 0, "TW", "TW", "TW"}};
+    for (const auto &c : cases) {
+        shop.settings.set(Setting::inv_shared_track, c.shared);
+        shop.store.write([&] { shop.store.execute("UPDATE recpseq SET rfixmark=?", {c.merged}); });
+        EXPECT_EQ(books.next(InvoiceKind::ThreePartForm).left(2), c.threeForm) << c.shared << c.merged;
+        EXPECT_EQ(books.next(InvoiceKind::TwoPartForm).left(2), c.twoForm) << c.shared << c.merged;
+        EXPECT_EQ(books.next(InvoiceKind::Roll).left(2), c.roll) << c.shared << c.merged;
+    }
+}
+
+TEST_F(InvoiceBookTest, OnlineService) {
+    EXPECT_EQ(InvoiceBooks::serviceAddress(" http://a.tw/ ", InvoicePeriod::of(march)),
+              "http://a.tw/getrecpseq.aspx?y=115&bm=03&em=04");
+    const auto numbers = InvoiceBooks::serviceAnswer("...NO:AB,10000000,10000049,07 ");
+    ASSERT_TRUE(numbers);
+    EXPECT_EQ(numbers->track + numbers->first + numbers->last, "AB1000000010000049");
+    EXPECT_FALSE(InvoiceBooks::serviceAnswer("NO: try later"));
+}
+
+TEST(InvoicePlan, PagesOfEachOutput) {
+    const struct {
+        InvoiceOutput output;
+        TaxKind tax;
+        const char *perPage, *summary;
+        int lines, pages;
+    } cases[] = {
+        {InvoiceOutput::Roll, TaxKind::Included, "0", "", 7, 1},
+        {InvoiceOutput::Roll, TaxKind::Included, "0", "", 8, 2},
+        {InvoiceOutput::Roll, TaxKind::Included, "0", "", 15, 3},
+        {InvoiceOutput::Roll, TaxKind::Included, "0", "SUM", 15, 1},
+        {InvoiceOutput::Form, TaxKind::Added, "0", "", 9, 2},
+        {InvoiceOutput::Form, TaxKind::Included, "5", "", 10, 2},
+        {InvoiceOutput::Form, TaxKind::Zero, "5", "", 10, 0},
+        {InvoiceOutput::Proof, TaxKind::Zero, "5", "", 99, 1},
+        {InvoiceOutput::None, TaxKind::Added, "5", "", 10, 0},
+    };
+    TestShop shop;
+    for (const auto &c : cases) {
+        shop.settings.set(Setting::inv_lines_per_page, c.perPage);
+        shop.settings.set(Setting::inv_total_goods, c.summary);
+        const InvoicePlan plan(shop.settings, c.output, c.tax, c.lines);
+        EXPECT_EQ(plan.pages(), c.pages) << c.lines << " lines, output " << int(c.output);
+    }
+}
