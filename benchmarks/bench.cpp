@@ -71,11 +71,10 @@ QString Bench::database(int goods, int sales) {
                  "SELECT printf('G%06d', i), '商品' || i, printf('471%010d', i), 100000*(i%1000) FROM n",
                  goods);
         if (sales > 0)
-            fill(
-                "INSERT INTO outp (tradeno, recpno, tradedate, ctmno, tamount, moneypay) "
-                "SELECT printf('S%07d', i), printf('AB%08d', i), date('2024-01-01', (i/2000) || ' days'), "
-                "'C001', 100000*(i%1000), 100000*(i%1000) FROM n",
-                sales);
+            fill("INSERT INTO outp (tradeno, recpno, tradedate, ctmno, tamount, moneypay) "
+                 "SELECT printf('S%07d', i), printf('AB%08d', i), date('2024-01-01', (i/2000) || ' days'), "
+                 "'C001', 100000*(i%1000), 100000*(i%1000) FROM n",
+                 sales);
     });
     return file;
 }

@@ -1,9 +1,9 @@
+#include "all_windows.h"
 #include "bench.h"
 #include "framework/widgets/theme.h"
 #include "home/installation.h"
 #include "pos/sales_window.h"
 #include "trade/invoice_book.h"
-#include "all_windows.h"
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>

@@ -1,8 +1,8 @@
+#include "all_windows.h"
 #include "bench.h"
 #include "home/installation.h"
 #include "home/sign_in.h"
 #include "home/start.h"
-#include "all_windows.h"
 
 namespace {
 void start(const QString &folder) {

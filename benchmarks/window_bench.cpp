@@ -1,9 +1,9 @@
+#include "all_windows.h"
 #include "bench.h"
 #include "framework/kinds/picker.h"
 #include "framework/kinds/record_window.h"
 #include "framework/widgets/theme.h"
 #include "home/installation.h"
-#include "all_windows.h"
 #include <QApplication>
 #include <QTimer>
 

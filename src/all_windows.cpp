@@ -2,12 +2,12 @@
 #include "customers/window_list.h"
 #include "framework/adjust/adjust.h"
 #include "framework/widgets/calendar.h"
-#include "setup/phrases.h"
 #include "home/window_list.h"
 #include "inventory/window_list.h"
 #include "invoice/window_list.h"
 #include "merchandise/window_list.h"
 #include "pos/sales_window.h"
+#include "setup/phrases.h"
 #include "staff/window_list.h"
 
 WindowTable allWindows() {

@@ -1,3 +1,4 @@
+#include "all_windows.h"
 #include "base/text.h"
 #include "framework/widgets/message_box.h"
 #include "framework/widgets/theme.h"
@@ -6,7 +7,6 @@
 #include "home/sign_in.h"
 #include "home/start.h"
 #include "home/unattended.h"
-#include "all_windows.h"
 #include <QApplication>
 #include <QCryptographicHash>
 #include <QDir>

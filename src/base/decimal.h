@@ -15,7 +15,11 @@ public:
     constexpr Decimal(qint64 whole) : units(whole * one) {}
     Decimal(double) = delete;
 
-    static constexpr Decimal fromUnits(qint64 units) { Decimal d; d.units = units; return d; }
+    static constexpr Decimal fromUnits(qint64 units) {
+        Decimal d;
+        d.units = units;
+        return d;
+    }
     /// Takes what people type: "1,234.50", " -3 ", ".5". Nothing for any other text.
     static std::optional<Decimal> parse(QStringView text);
     /// The number, or 0 where the text is none.
@@ -37,8 +41,14 @@ public:
     QString grouped(int decimals) const;
 
     constexpr Decimal operator-() const { return fromUnits(-units); }
-    constexpr Decimal &operator+=(Decimal o) { units += o.units; return *this; }
-    constexpr Decimal &operator-=(Decimal o) { units -= o.units; return *this; }
+    constexpr Decimal &operator+=(Decimal o) {
+        units += o.units;
+        return *this;
+    }
+    constexpr Decimal &operator-=(Decimal o) {
+        units -= o.units;
+        return *this;
+    }
     friend constexpr Decimal operator+(Decimal a, Decimal b) { return a += b; }
     friend constexpr Decimal operator-(Decimal a, Decimal b) { return a -= b; }
     friend Decimal operator*(Decimal a, Decimal b) { return ratio(a, b, Decimal(1)); }

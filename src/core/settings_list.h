@@ -1,5 +1,7 @@
-// SETTING(name, string, position, width, kind): every setting of an installation, in the order of its purpose.
-// '+' stands for a place of its own in the file: names of printers, folders, and all that found no room in the strings.
+// SETTING(name, string, position, width, kind): every setting of an installation, in the order of its
+// purpose.
+// '+' stands for a place of its own in the file: names of printers, folders, and all that found no room in
+// the strings.
 // clang-format off
 
 // The whole program

@@ -3,8 +3,8 @@
 #include "base/text.h"
 #include "core/commands.h"
 #include "core/maintenance.h"
-#include "framework/widgets/desk.h"
 #include "framework/forms/dialog.h"
+#include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
 #include "trade/sample.h"
 #include <QLabel>

@@ -2,6 +2,4 @@
 
 void addWarehouseWindows(WindowTable &windows);
 
-void addInventoryWindows(WindowTable &windows) {
-    addWarehouseWindows(windows);
-}
+void addInventoryWindows(WindowTable &windows) { addWarehouseWindows(windows); }

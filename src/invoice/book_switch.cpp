@@ -1,7 +1,7 @@
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
-#include "framework/widgets/number_pad.h"
 #include "framework/kinds/picker.h"
+#include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
 #include "trade/invoice_book.h"
 

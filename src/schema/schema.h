@@ -29,13 +29,19 @@ struct Index {
     const char *where = ""; ///< only the rows that meet this condition
 };
 
-struct NameHash { std::size_t operator()(std::string_view name) const; };
-struct SameName { bool operator()(std::string_view a, std::string_view b) const; };
+struct NameHash {
+    std::size_t operator()(std::string_view name) const;
+};
+struct SameName {
+    bool operator()(std::string_view a, std::string_view b) const;
+};
 /// By name, in any letter case.
-template<class Thing> using NameMap = std::unordered_map<std::string_view, Thing, NameHash, SameName>;
+template<class Thing>
+using NameMap = std::unordered_map<std::string_view, Thing, NameHash, SameName>;
 
 struct Table {
-    const char *database; ///< "ST", "CR" or "GA": names of the old three files, kept for maintenance and exchange
+    const char
+        *database; ///< "ST", "CR" or "GA": names of the old three files, kept for maintenance and exchange
     const char *name;
     std::vector<Field> fields;
     std::vector<Index> indexes = {};
@@ -48,7 +54,7 @@ struct Table {
 struct View {
     const char *name;
     const char *table;
-    const char *where = "";   ///< may use :key, the value a picker starts from or the header's key
+    const char *where = ""; ///< may use :key, the value a picker starts from or the header's key
     const char *order = "";
     const char *columns = ""; ///< empty: all
     const char *keys = "";    ///< key fields of an edit view; empty: read only
@@ -56,7 +62,7 @@ struct View {
 
 std::span<const Table> tables();
 std::span<const View> views();
-const Table *table(std::string_view name); ///< nullptr when there is none; case doesn't matter
+const Table *table(std::string_view name);      ///< nullptr when there is none; case doesn't matter
 const Table &tableNamed(std::string_view name); ///< throws std::invalid_argument when there is none
 const View *view(std::string_view name);
 }

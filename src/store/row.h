@@ -23,9 +23,17 @@ public:
     Value(bool on) : Value(on ? 1 : 0) {}
     Value(QDate date);
     /// A calculated column: number() reads Decimal units, integer() a plain count.
-    static Value result(qint64 integer) { Value v(integer); v.m_kind = Kind::Result; return v; }
+    static Value result(qint64 integer) {
+        Value v(integer);
+        v.m_kind = Kind::Result;
+        return v;
+    }
     /// The date in its stored form, 2026-12-26 or empty.
-    static Value storedDate(QString text) { Value v(text); v.m_kind = Kind::Date; return v; }
+    static Value storedDate(QString text) {
+        Value v(text);
+        v.m_kind = Kind::Date;
+        return v;
+    }
 
     Kind kind() const { return m_kind; }
     bool isBlank() const; ///< empty text, 0 or the empty date
@@ -56,14 +64,15 @@ private:
     std::unordered_map<std::string_view, int> m_places;
 };
 
-/// A record in memory: row["goodno"].text(), row.set("quantity", 3). Copies share their values until one of them
-/// is changed.
+/// A record in memory: row["goodno"].text(), row.set("quantity", 3). Copies share their values until one of
+/// them is changed.
 class Row {
 public:
     Row() = default;
     explicit Row(std::shared_ptr<const Columns> columns);
     Row(std::shared_ptr<const Columns> columns, QList<Value> values)
-        : m_columns(std::move(columns)), m_values(std::move(values)) {}
+        : m_columns(std::move(columns))
+        , m_values(std::move(values)) {}
     /// A free row of name and value pairs, for reports and exchange.
     Row(std::initializer_list<std::pair<const char *, Value>> pairs);
 

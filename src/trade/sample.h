@@ -1,7 +1,7 @@
 #pragma once
 #include "core/shop.h"
 
-/// Fills a new shop from the readable files in share/sample: goods with stock, catalogue, customers, suppliers,
-/// staff, shifts, an invoice book for the period of today, and settings with which it can sell at once.
-/// All or nothing; throws Refusal when the shop has goods already.
+/// Fills a new shop from the readable files in share/sample: goods with stock, catalogue, customers,
+/// suppliers, staff, shifts, an invoice book for the period of today, and settings with which it can sell at
+/// once. All or nothing; throws Refusal when the shop has goods already.
 void loadSample(Shop &shop);

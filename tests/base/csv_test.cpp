@@ -1,5 +1,5 @@
-#include "base/csv.h"
 #include "base/big5.h"
+#include "base/csv.h"
 #include <gtest/gtest.h>
 
 TEST(Csv, ReadsWhatItAndSpreadsheetsWrite) {

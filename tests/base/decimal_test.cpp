@@ -2,9 +2,20 @@
 #include <gtest/gtest.h>
 
 TEST(Decimal, ParsesWhatPeopleTypeAndNothingElse) {
-    const struct { const char *typed, *value; } cases[] = {
-        {"1,234.50", "1234.5"}, {" -3 ", "-3"}, {".5", "0.5"}, {"0.123455", "0.12346"}, {"0.1234549", "0.12345"},
-        {"", "-"}, {"-", "-"}, {"1.2.3", "-"}, {"12a", "-"}, {"99999999999999999999", "-"}, {"92233720368547.99999", "-"}, {"+7", "7"}};
+    const struct {
+        const char *typed, *value;
+    } cases[] = {{"1,234.50", "1234.5"},
+                 {" -3 ", "-3"},
+                 {".5", "0.5"},
+                 {"0.123455", "0.12346"},
+                 {"0.1234549", "0.12345"},
+                 {"", "-"},
+                 {"-", "-"},
+                 {"1.2.3", "-"},
+                 {"12a", "-"},
+                 {"99999999999999999999", "-"},
+                 {"92233720368547.99999", "-"},
+                 {"+7", "7"}};
     for (const auto &c : cases) {
         const auto number = Decimal::parse(QString(c.typed));
         EXPECT_EQ(number ? number->text() : "-", c.value) << c.typed;

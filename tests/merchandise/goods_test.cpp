@@ -1,9 +1,9 @@
+#include "all_windows.h"
 #include "base/big5.h"
 #include "framework/forms/picture_box.h"
 #include "framework/kinds/record_window.h"
 #include "support/test_desk.h"
 #include "trade/sample.h"
-#include "all_windows.h"
 #include <QFileDialog>
 #include <QTableView>
 #include <QToolButton>

@@ -1,10 +1,10 @@
+#include "all_windows.h"
 #include "core/accounts.h"
 #include "devices/real_devices.h"
 #include "framework/widgets/window_care.h"
 #include "home/sign_in.h"
 #include "support/test_desk.h"
 #include "trade/sample.h"
-#include "all_windows.h"
 #include <QProcess>
 
 static QString printed(const QString &file) {

@@ -1,5 +1,5 @@
-#include "setup/phrases.h"
 #include "framework/kinds/record_window.h"
+#include "setup/phrases.h"
 #include "support/test_desk.h"
 #include <QTableView>
 

@@ -14,7 +14,9 @@ struct StoreTest : testing::Test {
         row.set("listprice", price);
         return row;
     }
-    void add(std::string_view table, const Row &row) { store.write([&] { store.insert(table, row); }); }
+    void add(std::string_view table, const Row &row) {
+        store.write([&] { store.insert(table, row); });
+    }
 };
 }
 
@@ -28,7 +30,8 @@ TEST_F(StoreTest, KeepsEveryKindOfValue) {
     EXPECT_EQ(read["listprice"].number().text(), "12.5");
     EXPECT_EQ(store.readValue("SELECT sum(listprice) FROM goods").number().text(), "12.5");
     EXPECT_EQ(store.readValue("SELECT count(*) FROM goods").integer(), 1);
-    EXPECT_EQ(store.readOne("SELECT goodno FROM goods WHERE listprice > ?", {Decimal(12)})["goodno"].text(), "A01");
+    EXPECT_EQ(store.readOne("SELECT goodno FROM goods WHERE listprice > ?", {Decimal(12)})["goodno"].text(),
+              "A01");
 }
 
 TEST_F(StoreTest, RefusesAnUpdateThatAnotherStationWasFasterWith) {
@@ -54,7 +57,8 @@ TEST_F(StoreTest, UndoesAFailedWriteWhole) {
     EXPECT_THROW(store.write([&] {
         store.insert("goods", goods("A01", 10));
         throw std::runtime_error("printer on fire");
-    }), std::runtime_error);
+    }),
+                 std::runtime_error);
     EXPECT_EQ(store.readValue("SELECT count(*) FROM goods").integer(), 0);
     add("goods", goods("A02", 10));
     EXPECT_EQ(store.readValue("SELECT count(*) FROM goods").integer(), 1);
@@ -67,7 +71,9 @@ TEST_F(StoreTest, RefusesASecondSaleWithTheSameNumber) {
     try {
         add("outp", sale);
         FAIL() << "stored twice";
-    } catch (const StoreError &error) { EXPECT_TRUE(error.duplicate()); }
+    } catch (const StoreError &error) {
+        EXPECT_TRUE(error.duplicate());
+    }
 }
 
 TEST_F(StoreTest, SaysWhenANumberIsTooWide) {

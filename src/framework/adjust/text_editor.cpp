@@ -1,9 +1,9 @@
 #include "framework/adjust/text_editor.h"
 #include "base/text.h"
 #include "framework/forms/dialog.h"
-#include "framework/widgets/finish_window.h"
 #include "framework/paper/report_layout.h"
 #include "framework/scripts/script.h"
+#include "framework/widgets/finish_window.h"
 #include "framework/widgets/theme.h"
 #include <QLabel>
 #include <QListWidget>

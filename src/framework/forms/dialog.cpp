@@ -1,6 +1,6 @@
 #include "framework/forms/dialog.h"
-#include "framework/widgets/finish_window.h"
 #include "framework/forms/form.h"
+#include "framework/widgets/finish_window.h"
 #include "framework/widgets/theme.h"
 #include <QLabel>
 

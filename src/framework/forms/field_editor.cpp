@@ -2,8 +2,8 @@
 #include "base/big5.h"
 #include "base/text.h"
 #include "core/format.h"
-#include "framework/widgets/option_group.h"
 #include "framework/forms/picture_box.h"
+#include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
 #include <QCheckBox>
 #include <QComboBox>

@@ -1,7 +1,7 @@
 #include "framework/forms/form.h"
 #include "base/text.h"
-#include "framework/widgets/option_group.h"
 #include "framework/forms/picture_box.h"
+#include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
 #include <QCheckBox>
 #include <QComboBox>

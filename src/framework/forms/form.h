@@ -1,6 +1,6 @@
 #pragma once
-#include "framework/widgets/desk.h"
 #include "framework/forms/field_editor.h"
+#include "framework/widgets/desk.h"
 #include <QWidget>
 
 class QFrame;

@@ -1,6 +1,6 @@
 #include "framework/forms/form.h"
-#include "framework/widgets/option_group.h"
 #include "framework/forms/picture_box.h"
+#include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
 #include <QCheckBox>
 #include <QComboBox>

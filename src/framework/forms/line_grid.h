@@ -1,7 +1,7 @@
 #pragma once
-#include "framework/widgets/desk.h"
 #include "framework/forms/field_editor.h"
 #include "framework/forms/form.h"
+#include "framework/widgets/desk.h"
 #include <QWidget>
 
 class CellDelegate;

@@ -1,8 +1,8 @@
 #include "framework/kinds/record_window.h"
 #include "base/text.h"
 #include "core/change_log.h"
-#include "framework/widgets/finish_window.h"
 #include "framework/forms/name_check.h"
+#include "framework/widgets/finish_window.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QKeyEvent>

@@ -1,10 +1,10 @@
 #pragma once
 #include "core/numbers.h"
-#include "framework/widgets/command_bar.h"
 #include "framework/forms/form.h"
 #include "framework/forms/keypad.h"
 #include "framework/forms/line_grid.h"
 #include "framework/kinds/record_browser.h"
+#include "framework/widgets/command_bar.h"
 #include <QDialog>
 
 class QLabel;
@@ -30,8 +30,8 @@ struct DocumentSeries {
     std::string date; ///< field that the number may follow; give it a value in `fresh`
 };
 
-/// A window that maintains the records of one table, as data. See src/inventory/warehouse.cpp for a whole one.
-/// With lines it is a document window: header and lines are stored together. See src/setup/phrases.cpp,
+/// A window that maintains the records of one table, as data. See src/inventory/warehouse.cpp for a whole
+/// one. With lines it is a document window: header and lines are stored together. See src/setup/phrases.cpp,
 /// and tests/framework/forms/line_grid_test.cpp for a purchase with look-ups, totals and a number of its own.
 struct RecordSpec {
     QString name; ///< of the window and of its script

@@ -1,11 +1,11 @@
 #include "framework/printing/preview.h"
 #include "base/paths.h"
 #include "base/text.h"
-#include "framework/widgets/progress.h"
-#include "framework/widgets/command_bar.h"
-#include "framework/widgets/hot_key.h"
 #include "framework/printing/preview_pages.h"
 #include "framework/printing/report_printer.h"
+#include "framework/widgets/command_bar.h"
+#include "framework/widgets/hot_key.h"
+#include "framework/widgets/progress.h"
 #include "framework/widgets/theme.h"
 #include <QApplication>
 #include <QDesktopServices>

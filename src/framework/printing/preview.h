@@ -1,6 +1,6 @@
 #pragma once
-#include "framework/widgets/desk.h"
 #include "framework/printing/preview_convert.h"
+#include "framework/widgets/desk.h"
 #include <QDialog>
 #include <QTimer>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "framework/printing/preview_range.h"
 #include "framework/paper/report_convert.h"
+#include "framework/printing/preview_range.h"
 #include <span>
 
 class QLabel;

@@ -1,11 +1,11 @@
 #include "framework/printing/report_output.h"
 #include "base/text.h"
-#include "framework/widgets/progress.h"
 #include "core/format.h"
 #include "framework/paper/layout_file.h"
 #include "framework/printing/preview.h"
 #include "framework/printing/report_export.h"
 #include "framework/printing/report_printer.h"
+#include "framework/widgets/progress.h"
 #include <algorithm>
 
 Row usualValues(const Shop &shop) {

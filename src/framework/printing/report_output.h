@@ -1,6 +1,6 @@
 #pragma once
-#include "framework/widgets/desk.h"
 #include "framework/paper/report_print.h"
+#include "framework/widgets/desk.h"
 
 /// What a report consists of: rows, how they are laid out, and named values beside them.
 struct ReportData {

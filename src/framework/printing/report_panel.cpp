@@ -1,8 +1,8 @@
 #include "framework/printing/report_panel.h"
 #include "base/text.h"
-#include "framework/widgets/command_bar.h"
 #include "framework/printing/preview_range.h"
 #include "framework/printing/report_printer.h"
+#include "framework/widgets/command_bar.h"
 #include "framework/widgets/theme.h"
 #include <QHBoxLayout>
 #include <QLabel>

@@ -1,6 +1,6 @@
 #pragma once
-#include "framework/widgets/desk.h"
 #include "framework/paper/report_print.h"
+#include "framework/widgets/desk.h"
 
 /// Prints on the printer that was chosen for reports. Throws DeviceError.
 bool printOnReportPrinter(Shop &shop, Report &report, PageRange range = {}, const Going &going = {});

@@ -1,11 +1,11 @@
 #include "framework/printing/report_window.h"
 #include "base/text.h"
 #include "core/change_log.h"
-#include "framework/widgets/command_bar.h"
 #include "framework/forms/dialog.h"
-#include "framework/widgets/finish_window.h"
 #include "framework/forms/name_check.h"
 #include "framework/printing/report_panel.h"
+#include "framework/widgets/command_bar.h"
+#include "framework/widgets/finish_window.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QCheckBox>

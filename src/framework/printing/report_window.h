@@ -7,8 +7,8 @@
 struct ReportOrder;
 
 /// A window that prints, as data: what can be chosen, the rows for a choice, and how they look. See
-/// src/customers/customer_list.cpp. The functions throw a Refusal, in words for the user, when there is nothing to
-/// print.
+/// src/customers/customer_list.cpp. The functions throw a Refusal, in words for the user, when there is
+/// nothing to print.
 struct ReportSpec {
     QString name; ///< of the window, its export script and its adjustment window
     QString title;

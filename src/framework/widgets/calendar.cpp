@@ -1,15 +1,15 @@
 #include "framework/widgets/calendar.h"
 #include "base/text.h"
 #include "core/format.h"
-#include "framework/widgets/desk.h"
 #include "framework/widgets/button_row.h"
-#include <QDialog>
-#include <QVBoxLayout>
+#include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
+#include <QDialog>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QToolButton>
+#include <QVBoxLayout>
 
 using namespace theme;
 

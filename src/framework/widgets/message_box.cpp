@@ -1,15 +1,15 @@
 #include "framework/widgets/message_box.h"
 #include "base/text.h"
 #include "framework/widgets/button_row.h"
-#include <QDialog>
-#include <QVBoxLayout>
 #include "framework/widgets/theme.h"
 #include <QApplication>
+#include <QDialog>
 #include <QEventLoop>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
 #include <QScreen>
+#include <QVBoxLayout>
 
 namespace {
 struct Kind {

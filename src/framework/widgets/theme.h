@@ -19,8 +19,8 @@ bool wide(); ///< room for two columns of panels
 
 void apply(QApplication &app, double scale);
 /// A line icon: "add", "find", "edit", "delete", "save", "undo", "print", "adjust", "exit", "first", "prev",
-/// "next", "last", "list", "date", "back", "down", "keyboard", "picture", "less", "look", "file", "folder", "mail",
-/// "setup", "export"
+/// "next", "last", "list", "date", "back", "down", "keyboard", "picture", "less", "look", "file", "folder",
+/// "mail", "setup", "export"
 QIcon icon(const char *name, const char *colour = "ink");
 
 QFrame *panel();

@@ -1,7 +1,7 @@
 #include "framework/forms/form.h"
-#include "framework/widgets/key.h"
 #include "framework/forms/keypad.h"
 #include "framework/kinds/record_window.h"
+#include "framework/widgets/key.h"
 #include "support/test_desk.h"
 #include <QLineEdit>
 

@@ -165,14 +165,23 @@ TEST_F(PickerTest, AQueryMayLookInSeveralTables) {
     shop.add("sup", {{"supno", "S1"}, {"supname", "大同"}});
     shop.add("inp", {{"tradeno", "P1"}, {"supno", "S1"}});
     shop.add("inp", {{"tradeno", "P2"}});
-    addQueryDialog(windows, {.name = "inpsfmt", .title = "廠商進貨查詢處理", .table = "inp", .key = "tradeno",
-                             .fields = {field::text("廠商名稱", "supname")},
-                             .rows = [](const Desk &desk, const Row &criteria) {
-                                 return desk.shop.store.read("SELECT inp.* FROM inp JOIN sup USING (supno) "
-                                                             "WHERE supname = ?", {criteria["supname"]});
-                             },
-                             .hits = {.name = "lookinp", .title = "進貨單據瀏覽", .key = "tradeno", .columns = {{"進貨單號", "tradeno"}}},
-                             .opened = [](Form &form, const Desk &) { form.setValue("supname", "大同"); }});
+    addQueryDialog(windows,
+                   {.name = "inpsfmt",
+                    .title = "廠商進貨查詢處理",
+                    .table = "inp",
+                    .key = "tradeno",
+                    .fields = {field::text("廠商名稱", "supname")},
+                    .rows =
+                        [](const Desk &desk, const Row &criteria) {
+                            return desk.shop.store.read("SELECT inp.* FROM inp JOIN sup USING (supno) "
+                                                        "WHERE supname = ?",
+                                                        {criteria["supname"]});
+                        },
+                    .hits = {.name = "lookinp",
+                             .title = "進貨單據瀏覽",
+                             .key = "tradeno",
+                             .columns = {{"進貨單號", "tradeno"}}},
+                    .opened = [](Form &form, const Desk &) { form.setValue("supname", "大同"); }});
     inDialog([](QWidget &dialog) { press(dialog, Qt::Key_Return); });
     EXPECT_EQ(desk.open("inpsfmt").value_or(Value("-")).text(), "P1");
 }

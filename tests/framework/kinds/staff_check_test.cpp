@@ -1,6 +1,6 @@
 #include "core/accounts.h"
-#include "framework/widgets/key.h"
 #include "framework/kinds/staff_check.h"
+#include "framework/widgets/key.h"
 #include "support/test_desk.h"
 #include <QPushButton>
 
