@@ -169,7 +169,7 @@ private:
             auto *button = new QPushButton(text(entry.chinese, entry.english));
             button->setObjectName(entry.window);
             button->setProperty("touch", true);
-            connect(button, &QPushButton::clicked, this, [this, entry] { open(entry); });
+            connect(button, &QPushButton::clicked, this, [this, entry] { start(entry); });
             button->installEventFilter(this);
             column->addWidget(button);
             m_buttons.push_back(button);
@@ -177,7 +177,7 @@ private:
         return panel;
     }
 
-    void open(const Entry &entry) {
+    void start(const Entry &entry) {
         if (entry.endsProgram && m_desk.windows.find(entry.window)) {
             instead = entry.window;
             return accept();

@@ -91,8 +91,8 @@ public:
         columns->addWidget(m_book, 1);
         const auto named = [](QPushButton *button, const char *name) { button->setObjectName(name); };
         named(buttons->addMain("購買設定", "Buy a book", [this] { buy(); }), "Scmdbtn1");
-        named(buttons->add("更換發票", "Switch", [this] { open("1"); }), "Scmdbtn3");
-        named(buttons->add("調整發票", "Adjust", [this] { open("2"); }), "Scmdbtn4");
+        named(buttons->add("更換發票", "Switch", [this] { setBook("1"); }), "Scmdbtn3");
+        named(buttons->add("調整發票", "Adjust", [this] { setBook("2"); }), "Scmdbtn4");
         named(buttons->add("取消", "Cancel", [this] { reject(); }), "Scmdbtn2");
         showBook();
     }
@@ -115,7 +115,7 @@ private:
         if (buyBook(desk)) accept();
     }
 
-    void open(const char *mode) {
+    void setBook(const char *mode) {
         desk.open("recpseqset", {mode});
         showBook();
     }
