@@ -74,9 +74,9 @@ TEST_F(AdjustTest, AScriptIsStoredOnlyWhenItCompiles) {
 }
 
 TEST_F(AdjustTest, AReportWithoutALayoutGetsOneToStartFrom) {
-    inDialog([this](QWidget &report) {
-        inDialog([this](QWidget &choice) {
-            inDialog([this](QWidget &editor) {
+    inDialog([](QWidget &report) {
+        inDialog([](QWidget &choice) {
+            inDialog([](QWidget &editor) {
                 QTest::qWait(100);
                 picture(editor, "adjust-layout");
                 QString text = editor.findChild<QPlainTextEdit *>("text")->toPlainText();
