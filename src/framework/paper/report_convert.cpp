@@ -291,7 +291,7 @@ QByteArray saved(const Report &report) {
                           {"names", report.rows().empty() ? QJsonArray() : namesOf(report.rows().front())},
                           {"rows", rows},
                           {"valuenames", namesOf(report.values())},
-                          {"values", QJsonArray{packed(report.values())}}};
+                          {"values", QJsonArray{QJsonValue(packed(report.values()))}}};
     return QJsonDocument(all).toJson(QJsonDocument::Compact);
 }
 }
