@@ -1,13 +1,10 @@
 #include "home/menu.h"
 #include "base/text.h"
-#include "framework/widgets/desk.h"
+#include "framework/kinds/menu_window.h"
 #include "framework/widgets/finish_window.h"
-#include "framework/widgets/key.h"
 #include "framework/widgets/theme.h"
-#include <QDialog>
+#include <QBoxLayout>
 #include <QFrame>
-#include <QGridLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 
@@ -103,26 +100,12 @@ const std::vector<Group> &groups() {
     return all;
 }
 
-class Menu : public QDialog {
+class Menu : public MenuWindow {
 public:
-    explicit Menu(const Desk &desk) : QDialog(desk.parent), m_desk(desk.under(this)) {
-        setObjectName("funps");
-        setWindowTitle(text("後檯功能選單", "Back office"));
-        auto *rows = new QVBoxLayout(this);
-        rows->setContentsMargins(px(12), px(10), px(12), px(12));
-        rows->setSpacing(px(10));
-        auto *head = new QHBoxLayout;
-        head->addWidget(theme::label(windowTitle(), "title"));
-        head->addSpacing(px(16));
-        const Session &session = desk.shop.session;
-        head->addWidget(theme::label((session.user + ' ' + session.userName).trimmed(), "caption"), 1);
-        auto *back = new Key(text("離開", "Leave"), "F9");
-        back->setObjectName("Shape20");
-        back->setFixedSize(px(100), px(52));
-        connect(back, &Key::clicked, this, &QDialog::reject);
-        head->addWidget(back);
-        rows->addLayout(head);
-
+    explicit Menu(const Desk &opener)
+        : MenuWindow(opener, "funps", text("後檯功能選單", "Back office"),
+                     (opener.shop.session.user + ' ' + opener.shop.session.userName).trimmed(),
+                     text("離開", "Leave")) {
         auto *columns = new QHBoxLayout;
         columns->setSpacing(px(10));
         QVBoxLayout *column[6];
@@ -134,29 +117,9 @@ public:
         for (const Group &group : groups()) column[group.column]->addWidget(panelOf(group));
         for (QVBoxLayout *each : column) each->addStretch();
         rows->addLayout(columns, 1);
-        m_buttons.front()->setFocus();
     }
 
     QString instead; ///< the window that takes the program's place
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override {
-        if (event->key() == Qt::Key_F9)
-            reject();
-        else
-            QDialog::keyPressEvent(event);
-    }
-    /// Arrows go to the neighbour; the buttons themselves would only know the next and the last one.
-    bool eventFilter(QObject *watched, QEvent *event) override {
-        if (event->type() != QEvent::KeyPress) return QDialog::eventFilter(watched, event);
-        switch (static_cast<QKeyEvent *>(event)->key()) {
-        case Qt::Key_Left: return step(-1, 0);
-        case Qt::Key_Right: return step(1, 0);
-        case Qt::Key_Up: return step(0, -1);
-        case Qt::Key_Down: return step(0, 1);
-        default: return QDialog::eventFilter(watched, event);
-        }
-    }
 
 private:
     QWidget *panelOf(const Group &group) {
@@ -165,45 +128,19 @@ private:
         column->setContentsMargins(px(10), px(8), px(10), px(10));
         column->setSpacing(px(6));
         column->addWidget(theme::label(text(group.chinese, group.english), "section"));
-        for (const Entry &entry : group.entries) {
-            auto *button = new QPushButton(text(entry.chinese, entry.english));
-            button->setObjectName(entry.window);
-            button->setProperty("touch", true);
-            connect(button, &QPushButton::clicked, this, [this, entry] { start(entry); });
-            button->installEventFilter(this);
-            column->addWidget(button);
-            m_buttons.push_back(button);
-        }
+        for (const Entry &entry : group.entries)
+            column->addWidget(
+                button(entry.window, text(entry.chinese, entry.english), [this, entry] { start(entry); }));
         return panel;
     }
 
     void start(const Entry &entry) {
-        if (entry.endsProgram && m_desk.windows.find(entry.window)) {
+        if (entry.endsProgram && desk.windows.find(entry.window)) {
             instead = entry.window;
             return accept();
         }
-        m_desk.open(entry.window);
+        desk.open(entry.window);
     }
-
-    /// To the nearest button in this direction.
-    bool step(int x, int y) {
-        const auto centre = [this](QWidget *button) { return button->mapTo(this, button->rect().center()); };
-        QWidget *now = focusWidget(), *nearest = nullptr;
-        int least = INT_MAX;
-        for (QPushButton *button : m_buttons) {
-            const QPoint way = centre(button) - centre(now ? now : m_buttons.front());
-            const int ahead = way.x() * x + way.y() * y,
-                      aside = std::abs(way.x() * y) + std::abs(way.y() * x);
-            if (ahead <= 0 || ahead + 3 * aside >= least) continue;
-            least = ahead + 3 * aside;
-            nearest = button;
-        }
-        if (nearest) nearest->setFocus();
-        return true;
-    }
-
-    Desk m_desk;
-    std::vector<QPushButton *> m_buttons;
 };
 }
 

@@ -107,6 +107,7 @@ QScrollArea, QScrollArea > QWidget > QWidget { background: transparent; border: 
 QProgressBar { background: @quiet; border: 1px solid @line; border-radius: {4}px; text-align: center; min-height: {24}px; }
 QProgressBar::chunk { background: @jadelt; border-radius: {3}px; }
 QPushButton[touch="true"] { min-height: {44}px; min-width: {96}px; }
+QPushButton[large="true"] { min-height: {52}px; min-width: {220}px; font-size: {18}px; }
 QLineEdit[touch="true"] { font-size: {20}px; min-height: {44}px; }
 QLineEdit[touch="true"]:focus { min-height: {42}px; }
 QLabel[role="shop"] { font-size: {28}px; font-weight: bold; }
