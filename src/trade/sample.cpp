@@ -67,7 +67,6 @@ void receiveStock(Shop &shop, QDate today) {
                                 {"tradeqty", quantity},
                                 {"wtradeqty", quantity},
                                 {"taxrate", taxRate}});
-        addToStock(store, warehouse, {code.text(), quantity.number()});
     }
     store.insert("inp", {{"tradeno", number},
                          {"tradedate", today},
@@ -82,6 +81,7 @@ void receiveStock(Shop &shop, QDate today) {
                          {"curtype", "NTD"},
                          {"monthsec", billingMonth(today, 0, usesRepublicYears(shop.settings))},
                          {"remark", "期初庫存"}});
+    postStock(store, shop.settings, Document::Purchase, store.find("inp", "tradeno", number), Posting::Apply);
 }
 
 void applySettings(Shop &shop) {

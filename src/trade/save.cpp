@@ -62,13 +62,11 @@ void store(Shop &shop, StoredSale &sale, const std::function<void(const char *)>
     store.insert("outp", sale.header);
     addToBalances(store, sale.header["ctmno"].text(), balancesOf(shop.settings, sale.header));
     log("存檔進行中_1");
-    const QString warehouse = sale.header["stno"].text();
     for (Row &line : sale.lines) {
         line.set("tradeno", sale.header["tradeno"]);
         store.insert("opitem", line);
-        const StockMove sold = stockOf(shop.settings, line);
-        addToStock(store, warehouse, {sold.goods, -sold.quantity});
     }
+    postStock(store, shop.settings, Document::Sale, sale.header, sale.lines, Posting::Apply);
     log("存檔進行中_2");
     markSerialNumbers(shop, sale);
 }

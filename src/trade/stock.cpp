@@ -1,11 +1,46 @@
 #include "trade/stock.h"
 
 StockMove stockOf(const Settings &settings, const Row &line) {
-    const bool other = settings.on(Setting::goods_unit_conv) && !line["goodno2"].isBlank();
-    // Returns and lines of other programs have no quantity in stock units.
+    const bool other = !line["goodno2"].isBlank() && settings.on(Setting::goods_unit_conv);
+    // Opening documents and lines of other programs have no quantity in stock units.
     const Decimal quantity = line["wtradeqty"].number().rounded(3);
     return {line[other ? "goodno2" : "goodno"].text(),
-            quantity.isZero() ? line["tradeqty"].number() : quantity};
+            quantity.isZero() ? line["tradeqty"].number().rounded(3) : quantity};
+}
+
+std::optional<Movement> movementOf(const Settings &settings, Document document, const Row &header,
+                                   const Row &line) {
+    if (document == Document::Stocktake)
+        return Movement{line["stno"].text(), line["goodno"].text(), line["tradeqty"].number().rounded(3)};
+    const bool sale = document == Document::Sale;
+    if (sale && (header["outmark"].integer() == 1 || header["stmark"].integer() == 1)) return {};
+    const StockMove move = stockOf(settings, line);
+    return Movement{header["stno"].text(), move.goods, sale ? -move.quantity : move.quantity};
+}
+
+void postStock(Store &store, const Settings &settings, Document document, const Row &header,
+               std::span<const Row> lines, Posting posting) {
+    for (const Row &line : lines)
+        if (const auto moved = movementOf(settings, document, header, line))
+            addToStock(store, moved->warehouse,
+                       {moved->goods, posting == Posting::Apply ? moved->quantity : -moved->quantity});
+}
+
+void postStock(Store &store, const Settings &settings, Document document, const Row &header,
+               Posting posting) {
+    const Rows lines =
+        store.read(QString("SELECT * FROM %1 WHERE tradeno=? ORDER BY id").arg(stockTables(document).lines),
+                   {header["tradeno"]});
+    postStock(store, settings, document, header, lines, posting);
+}
+
+StockTables stockTables(Document document) {
+    switch (document) {
+    case Document::Sale: return {"outp", "opitem", "tradedate"};
+    case Document::Purchase: return {"inp", "ipitem", "tradedate"};
+    case Document::Stocktake: return {"sgoods", "sgitem", "datadate"};
+    default: throw std::invalid_argument("this kind of document moves no stock");
+    }
 }
 
 void addToStock(Store &store, const QString &warehouse, const StockMove &move) {

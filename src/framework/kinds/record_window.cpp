@@ -263,7 +263,7 @@ void RecordWindow::save() {
     Row after = draft();
     try {
         if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
-        store(after);
+        after = store(after);
     } catch (const Refusal &refusal) {
         shop().messages.msgbox(refusal.text());
         if (after[m_spec.key].isBlank()) m_form->focusOn(m_spec.key);
@@ -271,9 +271,9 @@ void RecordWindow::save() {
     } catch (const StaleRecord &) {
         return meetOtherStation(after);
     } catch (const std::exception &error) {
-        shop().messages.msgbox(
-            text("S存檔不成功!請檢查及重新輸入!", "SSave unsuccessful,please check and re-input!!") + '\n' +
-            QString::fromUtf8(error.what()));
+        shop().messages.msgbox(text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請檢查及重新輸入!",
+                                    "SSave unsuccessful,please check and re-input!!") +
+                               '\n' + QString::fromUtf8(error.what()));
         return;
     }
     const Value key = after[m_spec.key];
@@ -281,18 +281,31 @@ void RecordWindow::save() {
     setState(Editing::Browsing);
     goTo(key);
     if (m_spec.afterSave) m_spec.afterSave(*this, m_record);
-    if (!shop().settings.on(Setting::ui_no_continue_after_save) &&
-        shop().messages.ask(text("Y存檔完畢!是否繼續", "YSave success! To continue")))
+    const bool asks = m_spec.document ? adding : !shop().settings.on(Setting::ui_no_continue_after_save);
+    if (asks && shop().messages.ask(text(m_spec.document ? "Y存檔完成,是否繼續" : "Y存檔完畢!是否繼續",
+                                         "YSave success! To continue")))
         adding ? add() : edit();
 }
 
+/// Gives the edited record as it is stored now. What another station has changed in it goes into `typed`,
+/// unless the user has changed the same field, or the other station a line.
+Row RecordWindow::rebase(Row &typed) {
+    const Row stored = shop().store.find(m_spec.table, "id", m_record["id"]);
+    if (!stored || storedLines(stored) != m_recordLines) throw StaleRecord();
+    for (int i = 0; i < stored.size(); ++i) {
+        if (stored.at(i) == m_record.at(i)) continue;
+        if (typed[stored.name(i)] != m_record.at(i)) throw StaleRecord();
+        typed.set(stored.name(i), stored.at(i));
+    }
+    return stored;
+}
+
 /// The key is looked up again inside the transaction: another station may have taken it meanwhile.
-void RecordWindow::store(Row &after) {
+Row RecordWindow::store(Row after) {
     Store &store = shop().store;
-    const Row before = state() == Editing::Adding ? Row() : m_record;
     Rows lines = m_lines ? m_lines->lines() : Rows();
     store.write([&] {
-        if (before && storedLines(before) != m_recordLines) throw StaleRecord();
+        const Row before = state() == Editing::Adding ? Row() : rebase(after);
         if (!before && numbersItself())
             after.set(m_spec.key, takeNumber(store, shop().settings, m_spec.series->document,
                                              after[m_spec.series->date].date()));
@@ -308,6 +321,7 @@ void RecordWindow::store(Row &after) {
             store.insert(m_spec.table, after);
         if (m_lines) storeLines(store, *m_spec.lines, after[m_spec.key], lines);
     });
+    return after;
 }
 
 /// Another station was faster. What was typed stays; the other fields and lines take the newer values, so
@@ -340,23 +354,28 @@ void RecordWindow::erase() {
         return;
     }
     if (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record)) return;
-    if (!shop().messages.ask(text("N是否確定刪除?", "NAre you sure you deleted?"))) return;
+    if (!shop().messages.ask(
+            text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?")))
+        return;
     const Row next = m_records->after(m_record);
     try {
         shop().store.write([&] {
-            if (m_spec.inDelete) m_spec.inDelete(*this, m_record);
+            const Row stored = shop().store.find(m_spec.table, "id", m_record["id"]);
+            if (!stored) throw StaleRecord();
+            if (m_spec.inDelete) m_spec.inDelete(*this, stored);
             Rows none;
             if (m_lines) storeLines(shop().store, *m_spec.lines, m_record[m_spec.key], none);
             shop().store.remove(m_spec.table, m_record);
         });
-        log("delbtn", {});
+        if (!m_spec.document) log("delbtn", {});
     } catch (const Refusal &refusal) {
         shop().messages.msgbox(refusal.text());
         return;
     } catch (const StaleRecord &) { // gone already
     } catch (const std::exception &error) {
-        shop().messages.msgbox(text("S存檔不成功!請重存!", "SSave unsuccessful re-deposit!") + '\n' +
-                               QString::fromUtf8(error.what()));
+        shop().messages.msgbox(text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請重存!",
+                                    "SSave unsuccessful re-deposit!") +
+                               '\n' + QString::fromUtf8(error.what()));
         return;
     }
     m_records->reload();

@@ -49,6 +49,9 @@ struct RecordSpec {
     std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
     bool blankKey = false;                 ///< one record may go without a key
     bool everybody = false;                ///< whatever rights the user has, but for the adjustment
+    /// Speaks as documents do: "確定刪除本筆資料", and "是否繼續" after every new one but never after an
+    /// edit.
+    bool document = false;
     std::string start = {}; ///< field that editing begins with and F7 goes to; empty: the first
     std::vector<RecordButton> buttons = {};
 
@@ -63,12 +66,14 @@ struct RecordSpec {
     std::function<void(RecordWindow &, Row &line, const std::string &column)> lineFilled = {};
     std::function<void(RecordWindow &)> linesChanged = {};      ///< the place for totals
     std::function<bool(RecordWindow &, Row &)> beforeSave = {}; ///< asks and completes; false goes on editing
-    /// Inside the transaction, before the record is written. `before` is empty for a new one; `lines` are
-    /// those of a document.
+    /// Inside the transaction, before the record is written and after a new one has taken its number.
+    /// `before` is the record as the store holds it now, empty for a new one; `lines` are those of a
+    /// document.
     std::function<void(RecordWindow &, const Row &before, Row &after, Rows &lines)> inSave = {};
     std::function<void(RecordWindow &, const Row &)> afterSave = {};
     std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
-    std::function<void(RecordWindow &, const Row &)> inDelete = {}; ///< inside the transaction
+    /// Inside the transaction, with the record as the store holds it now. Its lines are still there.
+    std::function<void(RecordWindow &, const Row &)> inDelete = {};
 };
 
 class RecordWindow : public QDialog {
@@ -116,7 +121,8 @@ private:
     void show(const Row &record);
     bool numbersItself() const;
     QString nextNumber(const Row &document);
-    void store(Row &after);
+    Row store(Row after);
+    Row rebase(Row &typed);
     void meetOtherStation(const Row &typed);
     void log(const QString &control, const QString &action);
 

@@ -211,3 +211,33 @@ TEST_F(RecordWindowTest, SavesAndUndoesByKeyFromEveryKindOfField) {
         EXPECT_EQ(name("A1"), field);
     }
 }
+
+TEST(DocumentWindow, HooksGetTheRecordAsItIsStoredNow) {
+    TestDesk test;
+    Store &store = test.shop.store;
+    test.shop.add("inp", {{"tradeno", "A1"}, {"stno", "W1"}});
+    const auto moveTo = [&](const char *warehouse) { // by another station
+        store.write([&] { store.execute("UPDATE inp SET stno=?", {warehouse}); });
+    };
+    QStringList seen;
+    RecordWindow window(
+        test.desk, {.name = "input",
+                    .title = "進貨",
+                    .table = "inp",
+                    .key = "tradeno",
+                    .fields = {key("進貨單號", "tradeno"), text("備註", "remark")},
+                    .list = {{"進貨單號", "tradeno"}},
+                    .document = true,
+                    .inSave = [&](RecordWindow &, const Row &before, Row &after,
+                                  Rows &) { seen << before["stno"].text() << after["stno"].text(); },
+                    .inDelete = [&](RecordWindow &, const Row &stored) { seen << stored["stno"].text(); }});
+    window.press("editbtn");
+    window.form().type("remark", "x");
+    moveTo("W2");
+    window.press("savebtn");
+    moveTo("W3");
+    test.shop.messages.answers = {Answer::Yes};
+    window.press("delbtn");
+    EXPECT_EQ(seen.join(' '), "W2 W2 W3");
+    EXPECT_EQ(test.shop.messages.asked, QStringList("Y確定刪除本筆資料"));
+}
