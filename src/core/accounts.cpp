@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "base/secret.h"
 #include "core/settings.h"
+#include "core/shop.h"
 #include "store/store.h"
 #include <algorithm>
 
@@ -110,4 +111,8 @@ bool mayUse(const Session &session, Messages &messages, const QString &function)
     if (getfunchk(session, function) != "1") return true;
     messages.msgbox("S 目前帳號無使用此功能的權限,請洽系統管理員");
     return false;
+}
+
+bool seesCost(const Shop &shop) {
+    return !shop.settings.on(Setting::rights_enabled) || shop.session.seesCost;
 }

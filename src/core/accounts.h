@@ -7,6 +7,7 @@
 
 class Settings;
 class Store;
+struct Shop;
 
 /// What came of an entry in one of the sign-in windows.
 struct SignIn {
@@ -38,3 +39,6 @@ std::span<const char *const> guardedFunctions();
 QString getfunchk(const Session &session, const QString &function);
 /// First step of every guarded function. Tells a barred user so.
 bool mayUse(const Session &session, Messages &messages, const QString &function);
+
+/// With rights on, only accounts that are marked for it see what goods cost and what they earn.
+bool seesCost(const Shop &shop);

@@ -1,3 +1,4 @@
+#include "core/accounts.h"
 #include "framework/kinds/field_popup.h"
 #include "framework/kinds/picture_window.h"
 #include "framework/kinds/record_window.h"
@@ -5,10 +6,6 @@
 using namespace field;
 
 namespace {
-bool seesCost(const Shop &shop) {
-    return !shop.settings.on(Setting::rights_enabled) || shop.session.seesCost;
-}
-
 bool keepsStock(const Shop &shop) { return !shop.settings.is(Setting::pur_enabled, '0'); }
 
 std::vector<FormField> fields() {

@@ -1,6 +1,6 @@
 #include "core/format.h"
 #include "framework/forms/dialog.h"
-#include "framework/widgets/row_list.h"
+#include "framework/widgets/list_with_details.h"
 #include "framework/widgets/theme.h"
 #include "pos/sales_window.h"
 #include "trade/held.h"
@@ -25,55 +25,34 @@ QString amount(const Shop &shop, const Row &line) {
 }
 
 /// The sales that wait, and the lines of the one that is marked.
-class HeldList : public Dialog {
-public:
-    explicit HeldList(const Desk &opener) : Dialog(opener, "lookoutpstatus", "保留資料瀏覽視窗") {
-        Store &store = desk.shop.store;
-        m_sales = new RowList(desk.shop,
-                              {{"單號", "tradeno", 12},
-                               {"銷售日期", "tradedate", 10},
-                               {"時間", "tradetime", 6},
-                               {"客戶名稱", "ctmno", 18, ListColumn::Plain, customer},
-                               {"庫別", "stno", 8},
-                               {"班別", "schno", 8},
-                               {"金額", "tamount", 10, ListColumn::Amount}},
-                              this);
-        auto *lines = new RowList(desk.shop,
-                                  {{"項次", "line_no", 5},
-                                   {"貨品名稱", "goodno", 30, ListColumn::Plain, goods},
-                                   {"數量", "tradeqty", 8, ListColumn::Quantity},
-                                   {"附", "okind", 8},
-                                   {"單價", "saleprice", 10, ListColumn::Price},
-                                   {"小計", "", 10, ListColumn::Amount, amount}},
-                                  this);
-        m_view = add(makeListView(m_sales), 1);
-        m_view->setObjectName("Grid1");
-        add(makeListView(lines), 1)->setFocusPolicy(Qt::NoFocus);
-        buttons->stretch();
-        buttons->add("取消", "Cancel", [this] { reject(); });
-        buttons->addMain("取回", "Recall", [this] { accept(); });
-        connect(m_view, &QTableView::doubleClicked, this, &QDialog::accept);
+std::optional<Value> chooseHeldSale(const Desk &desk, const Values &) {
+    Store &store = desk.shop.store;
+    Dialog dialog(desk, "lookoutpstatus", "保留資料瀏覽視窗");
+    const std::vector<ListColumn> heads{{"單號", "tradeno", 12},
+                                        {"銷售日期", "tradedate", 10},
+                                        {"時間", "tradetime", 6},
+                                        {"客戶名稱", "ctmno", 18, ListColumn::Plain, customer},
+                                        {"庫別", "stno", 8},
+                                        {"班別", "schno", 8},
+                                        {"金額", "tamount", 10, ListColumn::Amount}};
+    const std::vector<ListColumn> lines{{"項次", "line_no", 5},
+                                        {"貨品名稱", "goodno", 30, ListColumn::Plain, goods},
+                                        {"數量", "tradeqty", 8, ListColumn::Quantity},
+                                        {"附", "okind", 8},
+                                        {"單價", "saleprice", 10, ListColumn::Price},
+                                        {"小計", "", 10, ListColumn::Amount, amount}};
+    const auto linesOf = [&](const Row &sale) { return store.view("topitem_v", sale["tradeno"]); };
+    auto *sales = dialog.add(new ListWithDetails(desk.shop, heads, lines, linesOf), 1);
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addMain("取回", "Recall", [&] { dialog.accept(); });
+    QObject::connect(sales->view, &QTableView::doubleClicked, &dialog, &QDialog::accept);
 
-        m_sales->setRows(heldSales(store));
-        connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
-                [this, lines, &store](const QModelIndex &row) {
-                    lines->setRows(store.view("topitem_v", m_sales->row(row.row())["tradeno"]));
-                });
-        m_view->selectRow(0);
-        m_view->setFocus();
-        resize(px(820), px(660));
-    }
-    Value chosen() const { return m_sales->row(m_view->currentIndex().row())["tradeno"]; }
-
-private:
-    RowList *m_sales;
-    QTableView *m_view;
-};
+    sales->setRows(heldSales(store));
+    sales->setFocus();
+    dialog.resize(px(820), px(660));
+    return dialog.ask() && sales->marked() ? std::optional(sales->marked()["tradeno"]) : std::nullopt;
+}
 }
 
-void addHeldList(WindowTable &windows) {
-    windows.add("lookoutpstatus", [](const Desk &desk, const Values &) -> std::optional<Value> {
-        HeldList list(desk);
-        return list.ask() ? std::optional(list.chosen()) : std::nullopt;
-    });
-}
+void addHeldList(WindowTable &windows) { windows.add("lookoutpstatus", chooseHeldSale); }

@@ -24,6 +24,8 @@ Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view tab
     build();
     for (size_t i = 1; i < m_entries.size(); ++i)
         if (m_entries[i].field->range == FormField::End) prepareRange(m_entries[i - 1], m_entries[i]);
+    for (Entry &entry : m_entries)
+        if (entry.field->start) put(entry, entry.field->start(desk.shop));
     setState(Editing::Browsing);
 }
 

@@ -38,6 +38,7 @@ struct FormField {
     std::vector<std::pair<QString, QString>> choices; ///< stored value, caption
     std::function<bool(const Shop &)> condition;      ///< the field exists only when this holds
     std::function<QString(const Settings &)> suffix;  ///< small text behind the editor: a unit, a name
+    std::function<Value(const Shop &)> start;         ///< what it holds when the window opens
     QString phraseGroup;                              ///< instead of the caption
 
     QString tip; ///< of the picker's button
@@ -106,6 +107,15 @@ struct FormField {
         return with([text](FormField &f) {
             f.suffix = [text](const Settings &settings) { return settings.text(text); };
         });
+    }
+    FormField starting(std::function<Value(const Shop &)> value) const {
+        return with([&](FormField &f) { f.start = std::move(value); });
+    }
+    FormField startingWith(const Value &value) const {
+        return starting([value](const Shop &) { return value; });
+    }
+    FormField today() const {
+        return starting([](const Shop &shop) { return shop.clock.today(); });
     }
     FormField when(Setting setting) const {
         return when([setting](const Shop &shop) { return shop.settings.on(setting); });

@@ -1,5 +1,6 @@
 #include "framework/printing/report_output.h"
 #include "base/text.h"
+#include "core/accounts.h"
 #include "core/format.h"
 #include "framework/paper/layout_file.h"
 #include "framework/printing/preview.h"
@@ -23,23 +24,33 @@ Row usualValues(const Shop &shop) {
 }
 
 namespace {
-/// Both rows as one; where both have a name, the first one counts.
-Row joined(const Row &first, const Row &second) {
-    std::vector<std::string> names;
-    QList<Value> values;
-    for (const Row *row : {&first, &second}) {
-        for (int i = 0; i < row->size(); ++i) {
-            if (std::ranges::count(names, row->name(i))) continue;
-            names.push_back(row->name(i));
-            values.push_back(row->at(i));
-        }
-    }
-    return {std::make_shared<const Columns>(std::move(names)), std::move(values)};
-}
-
 void writeDates(const Settings &settings, Row &row) {
     for (int i = 0; i < row.size(); ++i)
         if (row.at(i).kind() == Value::Kind::Date) row.set(i, dateText(settings, row.at(i).date()));
+}
+
+/// A misspelt column would print blank on every page.
+void checkColumns(const ReportData &data, const Row &values) {
+    if (data.rows.empty()) return;
+    for (const auto *columns : {&data.columns, &data.groups}) {
+        for (const ReportColumn &column : *columns) {
+            const std::string field = column.field.toLower().toStdString();
+            if (!data.rows.front().has(field) && !values.has(field) && field != "no")
+                throw std::logic_error("report " + data.layout.toStdString() + ": no field " + field);
+        }
+    }
+}
+
+void hideCosts(ReportData &data) {
+    Names hidden{"cost", "scost", "gcost", "profit"};
+    hidden.insert(hidden.end(), data.costs.begin(), data.costs.end());
+    std::erase_if(data.columns, [&](const ReportColumn &column) {
+        return std::ranges::count(hidden, column.field.toLower().toStdString()) > 0;
+    });
+    removeFields(data.rows, hidden);
+    Rows values{data.values};
+    removeFields(values, hidden);
+    data.values = values.front();
 }
 }
 
@@ -53,6 +64,7 @@ std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data) {
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data) {
     Row values =
         joined(data.values, joined({{"title", data.title}, {"criteria", data.criteria}}, usualValues(shop)));
+    checkColumns(data, values);
     writeDates(shop.settings, values);
     for (Row &row : data.rows) writeDates(shop.settings, row);
     return std::make_shared<Report>(std::move(layout), std::move(data.rows), std::move(values),
@@ -62,6 +74,7 @@ std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, Report
 void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange range,
               const QString &exportScript, bool mayPrint) {
     try {
+        if (!seesCost(desk.shop)) hideCosts(data);
         if (output == ReportOutput::Export) return exportRows(desk, data, exportScript);
         const std::shared_ptr<Report> report = makeReport(desk.shop, std::move(data));
         if (output == ReportOutput::Printer) {

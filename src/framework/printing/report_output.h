@@ -1,6 +1,7 @@
 #pragma once
 #include "framework/paper/report_print.h"
 #include "framework/widgets/desk.h"
+#include "store/rows.h"
 
 /// What a report consists of: rows, how they are laid out, and named values beside them.
 struct ReportData {
@@ -11,13 +12,17 @@ struct ReportData {
     Row values = {}; ///< besides the usual ones, see makeReport()
     QString title = {};
     QString criteria = {}; ///< what was chosen, in words
+    /// Fields and values that tell cost or profit, besides cost, scost, gcost and profit. None of them is put
+    /// out for a user who may not see costs.
+    Names costs = {};
 };
 
 /// What every report knows besides its own values: {shop}, {address}, {tel}, {fax}, {now}, {user} and the
 /// decimals of the shop, as in {quantity|cQtydec}, {price|cPridec}, {amount|cAmodec}.
 Row usualValues(const Shop &shop);
 
-/// {title} and {criteria} become named values. Dates are written as the shop writes them. Throws LayoutError.
+/// {title} and {criteria} become named values. Dates are written as the shop writes them. Throws LayoutError,
+/// and std::logic_error for a column that the rows lack.
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data);
 /// With this layout instead of the one that the data names.
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data);

@@ -6,6 +6,7 @@
 #include "framework/printing/report_panel.h"
 #include "framework/widgets/command_bar.h"
 #include "framework/widgets/finish_window.h"
+#include "framework/widgets/progress.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QCheckBox>
@@ -86,16 +87,26 @@ QWidget *ReportWindow::makeList() {
 void ReportWindow::load() {
     if (!m_form->check()) return;
     attempt([this] {
-        Rows found = m_spec.rows(m_desk, m_form->values());
-        if (found.empty()) throw Refusal(text("S查無資料", "SNothing found"));
-        m_list->setRows(std::move(found));
+        std::optional<Rows> found = search(m_form->values());
+        if (!found) return;
+        if (found->empty()) throw Refusal(text("S查無資料", "SNothing found"));
+        m_list->setRows(std::move(*found));
     });
 }
 
-Rows ReportWindow::rows(const Row &chosen) const {
-    if (!m_list) return m_spec.rows ? m_spec.rows(m_desk, chosen) : Rows();
-    if (m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
-    return m_list->rows();
+/// Nothing when the user stopped it.
+std::optional<Rows> ReportWindow::search(const Row &chosen) const {
+    if (m_spec.rows.atOnce) return m_spec.rows.atOnce(m_desk, chosen);
+    if (!m_spec.rows.slowly) return Rows();
+    Rows found;
+    const QString busy = text("報表資料整理中,請稍後!....", "Report data compilation, please wait!....");
+    const bool whole = withProgress(m_desk.parent, busy, [&](const Going &going) {
+        bool goesOn = true;
+        found =
+            m_spec.rows.slowly(m_desk, chosen, [&](double part) { return goesOn = goesOn && going(part); });
+        return goesOn;
+    });
+    return whole ? std::optional(std::move(found)) : std::nullopt;
 }
 
 void ReportWindow::attempt(const std::function<void()> &steps) const {
@@ -125,8 +136,11 @@ void ReportWindow::put(const ReportOrder &order) {
     if (!m_form->check()) return;
     attempt([&] {
         const Row choice = m_form->values();
-        ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, rows(choice), {},
-                        m_spec.title,  criteria()};
+        if (m_list && m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
+        std::optional<Rows> rows = m_list ? m_list->rows() : search(choice);
+        if (!rows) return;
+        ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, std::move(*rows),
+                        choice,        m_spec.title,   criteria(),    m_spec.costs};
         if (m_spec.complete) m_spec.complete(m_desk, choice, data);
         xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
     });

@@ -1,10 +1,25 @@
 #pragma once
+#include "base/going.h"
+#include "framework/forms/criteria.h"
 #include "framework/forms/form.h"
 #include "framework/printing/report_output.h"
 #include "framework/widgets/row_list.h"
 #include <QDialog>
 
 struct ReportOrder;
+
+/// The function that finds a report's rows. `chosen` has a value for each field. One that takes a Going as
+/// its third argument runs below a progress bar; what it gives after it was stopped is thrown away.
+struct ReportRows {
+    ReportRows() = default;
+    template<std::invocable<const Desk &, const Row &> Find>
+    ReportRows(Find find) : atOnce(std::move(find)) {}
+    template<std::invocable<const Desk &, const Row &, const Going &> Find>
+    ReportRows(Find find) : slowly(std::move(find)) {}
+
+    std::function<Rows(const Desk &desk, const Row &chosen)> atOnce;
+    std::function<Rows(const Desk &desk, const Row &chosen, const Going &going)> slowly;
+};
 
 /// A window that prints, as data: what can be chosen, the rows for a choice, and how they look. See
 /// src/customers/customer_list.cpp. The functions throw a Refusal, in words for the user, when there is
@@ -20,14 +35,15 @@ struct ReportSpec {
     std::vector<ReportColumn> groups = {};
     /// With these the window shows its rows: "資料代入" lists them, and the reports hold what is listed.
     std::vector<ListColumn> list = {};
-    /// `chosen` has a value for each field.
-    std::function<Rows(const Desk &desk, const Row &chosen)> rows;
-    /// For named values, or another layout with other columns: changes what is about to be put out.
+    ReportRows rows;
+    /// For named values besides what was chosen, or another layout with other columns: changes what is about
+    /// to be put out.
     std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
     /// Start values of the fields. `arguments` are those that the window was opened with.
     std::function<void(Form &, const Desk &, const Values &arguments)> opened = {};
     bool byRights = false; ///< what the user may not do with records has no button here either
     QString adjuster = {}; ///< adjustment window; empty: "Scr_" and the name
+    Names costs = {};      ///< as in ReportData
 };
 
 class ReportWindow : public QDialog {
@@ -39,7 +55,7 @@ public:
 private:
     QWidget *makeList();
     void load();
-    Rows rows(const Row &chosen) const;
+    std::optional<Rows> search(const Row &chosen) const;
     QString criteria() const;
     void attempt(const std::function<void()> &steps) const;
     void put(const ReportOrder &order);

@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QPrinter>
 #include <QProcess>
+#include <QProgressDialog>
 #include <QPushButton>
 #include <QTest>
 #include <QTimer>
@@ -104,6 +105,44 @@ TEST_F(ReportWindowTest, AListedReportHoldsWhatIsListed) {
         window->done(0);
     });
     desk.open("chk", {"會員二"});
+}
+
+TEST_F(ReportWindowTest, AStoppedReportPrintsNothing) {
+    const auto stopped = [](const Desk &desk, const Row &, const Going &going) {
+        emit desk.parent->findChild<QProgressDialog *>()->canceled();
+        EXPECT_FALSE(going(0.5));
+        return Rows{{{"ctmname", "王小明"}}};
+    };
+    addReportWindow(windows, {.name = "chk",
+                              .title = "客戶基本資料列印",
+                              .fields = {},
+                              .layout = {},
+                              .columns = {{"客戶名稱", "ctmname", 40}},
+                              .rows = stopped});
+    in("chk", [&](QDialog &window) { press(window, "prtbtn"); });
+    EXPECT_EQ(printed(), "");
+}
+
+TEST_F(ReportWindowTest, AMisspeltColumnThrows) {
+    EXPECT_THROW(
+        makeReport(shop, {.layout = {}, .columns = {{"名稱", "nmae", 40}}, .rows = {{{"name", "a"}}}}),
+        std::logic_error);
+}
+
+TEST_F(ReportWindowTest, CostsArePrintedOnlyForThoseWhoMaySeeThem) {
+    const ReportData data{.layout = {},
+                          .columns = {{"售價", "price", 30}, {"成本", "cost", 30}, {"毛利率", "margin", 30}},
+                          .rows = {{{"price", 900}, {"cost", 765}, {"margin", "15%"}}},
+                          .title = "客戶基本資料列印",
+                          .costs = {"margin"}};
+    shop.settings.set(Setting::rights_enabled, true);
+    for (const bool sees : {true, false}) {
+        shop.session.seesCost = sees;
+        xReport2(desk, data, ReportOutput::Printer);
+        const QString paper = printed();
+        EXPECT_TRUE(paper.contains("900"));
+        for (const char *secret : {"成本", "765", "15%"}) EXPECT_EQ(paper.contains(secret), sees) << secret;
+    }
 }
 
 TEST_F(ReportWindowTest, RightsDecideWhichButtonsThereAre) {

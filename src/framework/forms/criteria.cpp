@@ -1,0 +1,87 @@
+#include "framework/forms/criteria.h"
+#include "base/big5.h"
+
+Condition operator&&(Condition first, const Condition &second) {
+    if (first.sql == "1") return second;
+    if (second.sql == "1") return first;
+    first.sql = '(' + first.sql + ") AND (" + second.sql + ')';
+    first.values.insert(first.values.end(), second.values.begin(), second.values.end());
+    return first;
+}
+
+Criteria::operator std::vector<FormField>() const {
+    std::vector<FormField> fields;
+    for (const Criterion &each : m_all) fields.insert(fields.end(), each.fields.begin(), each.fields.end());
+    return fields;
+}
+
+Condition Criteria::where(const Row &chosen) const {
+    Condition all;
+    for (const Criterion &each : m_all)
+        if (each.condition) all = all && each.condition(chosen);
+    return all;
+}
+
+namespace criterion {
+namespace {
+Criterion range(FormField first, FormField last, const char *column) {
+    const auto between = [column, from = first.column, to = last.column](const Row &chosen) -> Condition {
+        if (!column) return {};
+        return {QString(column) + " BETWEEN ? AND ?", {chosen[from].text(), chosen[to].text()}};
+    };
+    return {{std::move(first), std::move(last)}, between};
+}
+
+/// Compares the first `bytes` of what was typed, or all of it.
+Criterion equalUpTo(FormField field, const char *column, int bytes) {
+    const auto same = [column, bytes, name = field.column](const Row &chosen) -> Condition {
+        const QString typed = chosen[name].text().trimmed();
+        if (!column || typed.isEmpty()) return {};
+        return {QString(column) + " = ?", {bytes ? big5::fit(typed, bytes) : typed}};
+    };
+    return {{std::move(field)}, same};
+}
+
+FormField code(const char *caption, const char *name, const char *picker) {
+    return field::text(caption, name).width(20).opens(picker).keeping().span(4);
+}
+}
+
+Criterion period(const char *caption, const char *column, Since since, Ends names) {
+    const auto firstDay = [since](const Shop &shop) -> Value {
+        const QDate today = shop.clock.today();
+        if (since == Since::Ever) return QDate();
+        return since == Since::Today ? today : today.addDays(1 - today.day());
+    };
+    return range(field::fromDate(caption, "", "", names.first).starting(firstDay),
+                 field::upToDate("至", "", "", names.last).today(), column);
+}
+
+Criterion codes(const char *caption, const char *picker, const char *table, const char *key,
+                const char *column, Ends names) {
+    return range(field::from(caption, picker, table, key, names.first),
+                 field::upTo("至", picker, table, key, names.last), column);
+}
+
+Criterion goodsCodes(const char *column) {
+    return codes("貨品代號 從", "seekgood", "goods", "goodno", column, {"xbgoodno", "xegoodno"});
+}
+Criterion customerCodes(const char *column) {
+    return codes("客戶代號 從", "seekctm", "ctm", "ctmno", column, {"xbctmno", "xectmno"});
+}
+Criterion supplierCodes(const char *column) {
+    return codes("廠商代號 從", "seeksup", "sup", "supno", column, {"xbsupno", "xesupno"});
+}
+Criterion warehouseCodes(const char *column) {
+    return codes("庫別代號 從", "seekstock", "stock", "stno", column, {"xbstno", "xestno"});
+}
+
+Criterion equal(FormField field, const char *column) { return equalUpTo(std::move(field), column, 0); }
+
+Criterion shift(const char *column) {
+    return equalUpTo(code("班　　別", "lcschno", "seekpossch"), column,
+                     schema::table("outp")->field("schno")->width);
+}
+Criterion staff(const char *column) { return equal(code("員工代號", "lcsalesno", "seeksales"), column); }
+Criterion customer(const char *column) { return equal(code("客戶代號", "lcctmno", "ctmsfmt"), column); }
+}

@@ -1,0 +1,95 @@
+#include "store/rows.h"
+#include "base/big5.h"
+#include <algorithm>
+
+namespace {
+Names namesOf(const Row &row) {
+    Names names;
+    for (int i = 0; i < row.size(); ++i) names.push_back(row.name(i));
+    return names;
+}
+
+/// The same rows under other columns. What they lack is blank.
+void reshape(Rows &rows, Names names) {
+    const Row blank = blankRow(std::move(names));
+    std::vector<int> sources;
+    for (int i = 0; i < blank.size(); ++i) sources.push_back(rows.front().find(blank.name(i)));
+    for (Row &row : rows) {
+        Row shaped = blank;
+        for (int i = 0; i < blank.size(); ++i)
+            if (sources[i] >= 0) shaped.set(i, row.at(sources[i]));
+        row = std::move(shaped);
+    }
+}
+
+bool isNumber(const Value &value) {
+    return value.kind() == Value::Kind::Number || value.kind() == Value::Kind::Integer;
+}
+
+int compare(const Value &a, const Value &b) {
+    if (isNumber(a) || isNumber(b)) return (a.number() > b.number()) - (a.number() < b.number());
+    const QString first = a.text(), second = b.text();
+    return first == second ? 0 : big5::compareUtf8(first.toStdString(), second.toStdString());
+}
+}
+
+Row blankRow(Names names) { return Row(std::make_shared<const Columns>(std::move(names))); }
+
+Row joined(const Row &first, const Row &second) {
+    Names names = namesOf(first);
+    for (int i = 0; i < second.size(); ++i)
+        if (!first.has(second.name(i))) names.push_back(second.name(i));
+    Row both = blankRow(std::move(names));
+    for (int i = 0; i < both.size(); ++i) both.set(i, i < first.size() ? first.at(i) : second[both.name(i)]);
+    return both;
+}
+
+void addFields(Rows &rows, const Names &names) {
+    if (rows.empty()) return;
+    Names all = namesOf(rows.front());
+    for (const std::string &name : names)
+        if (!rows.front().has(name)) all.push_back(name);
+    reshape(rows, std::move(all));
+}
+
+void removeFields(Rows &rows, const Names &names) {
+    if (rows.empty()) return;
+    Names left = namesOf(rows.front());
+    if (std::erase_if(left, [&](const std::string &name) { return std::ranges::count(names, name) > 0; }))
+        reshape(rows, std::move(left));
+}
+
+Decimal sumOf(const Rows &rows, std::string_view field) {
+    Decimal sum;
+    for (const Row &row : rows) sum += row[field].number();
+    return sum;
+}
+
+void sortRows(Rows &rows, const Names &fields) {
+    std::ranges::stable_sort(rows, [&](const Row &a, const Row &b) {
+        for (std::string_view field : fields) {
+            const bool falling = field.starts_with('-');
+            if (falling) field.remove_prefix(1);
+            if (const int order = compare(a[field], b[field])) return falling ? order > 0 : order < 0;
+        }
+        return false;
+    });
+}
+
+void Sums::add(const Row &row) {
+    QString key;
+    for (const std::string &name : m_keys) key += row[name].text() + QChar(0);
+    const auto found = m_places.constFind(key);
+    if (found == m_places.constEnd()) {
+        m_places.insert(key, m_rows.size());
+        m_rows.push_back(row);
+        return;
+    }
+    Row &sum = m_rows[*found];
+    for (const std::string &name : m_summed) {
+        const Value &before = sum[name], &more = row[name];
+        const bool counts = before.kind() == Value::Kind::Integer && more.kind() == Value::Kind::Integer;
+        sum.set(name,
+                counts ? Value(before.integer() + more.integer()) : Value(before.number() + more.number()));
+    }
+}
