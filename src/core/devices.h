@@ -1,6 +1,6 @@
 #pragma once
 #include <QByteArray>
-#include <QString>
+#include <QStringList>
 #include <functional>
 #include <memory>
 #include <stdexcept>
@@ -41,6 +41,40 @@ struct ReportPrinter {
     bool colour = true;
 };
 
+/// Asked many times a second while the network is waited for; false gives up, with a DeviceError.
+using Waiting = std::function<bool()>;
+
+struct Mail {
+    QStringList to;
+    QString subject = {};
+    QString body = {};
+    QStringList attachments = {}; ///< paths
+    QString from = {};            ///< empty: the account that signs on
+    QStringList blindCopies = {};
+    bool html = false;
+};
+
+struct MailServer {
+    QString host; ///< "name" for port 465, or "name:port"
+    QString account;
+    QString password;
+    QString certificates = {}; ///< a file of those to trust in place of the system's
+};
+
+/// The server takes mails, but not this one.
+class MailRefused : public DeviceError {
+public:
+    using DeviceError::DeviceError;
+};
+
+/// An encrypted line to a mail server, which stays signed on from one mail to the next.
+class MailLine {
+public:
+    virtual ~MailLine() = default;
+    /// Returns when the server has taken the mail.
+    virtual void send(const Mail &mail, const Waiting &waiting) = 0;
+};
+
 /// What the program reaches the outside world with. A test hands in its own functions.
 /// All of them throw DeviceError; a printer name is that of a queue, "" the default printer,
 /// or "file:FOLDER" for files in that folder.
@@ -52,6 +86,11 @@ struct Devices {
     /// A printer to paint pages on, at its own resolution.
     std::function<std::unique_ptr<QPrinter>(const QString &printer, const QString &title)> openPrinter;
     std::function<void()> beep;
+    /// The answer to a GET of this encoded address, which may hold a password: no error repeats it.
+    std::function<QByteArray(const QByteArray &url, const Waiting &waiting)> httpGet;
+    std::function<std::unique_ptr<MailLine>(const MailServer &server)> openMail;
+    /// Hands a mail to the desktop's mail program. Nobody can tell whether the user sends it there.
+    std::function<void(const Mail &mail)> composeMail;
 
     ReportPrinter reportPrinter;
     bool displayFailed = false; ///< the customer display stays dark until the program starts again

@@ -1,4 +1,6 @@
 #include "devices/real_devices.h"
+#include "devices/mail_program.h"
+#include "devices/network.h"
 #include "devices/printers.h"
 #include "devices/serial_port.h"
 #include <QApplication>
@@ -74,5 +76,8 @@ Devices realDevices(const QDir &shop) {
         return openPrinter(placed(shop, printer), title);
     };
     devices.beep = [] { QApplication::beep(); };
+    devices.httpGet = httpGet;
+    devices.openMail = openMailLine;
+    devices.composeMail = openMailProgram;
     return devices;
 }

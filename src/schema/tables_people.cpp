@@ -48,7 +48,7 @@ std::vector<Table> schema::peopleTables() { return {
     C("tradeno", 15), D("tradedate"), C("ctmno", 10), C("cardno", 20), N("addpoint", 13, 3),
     N("usepoint", 13, 3), M("remark"), N("uniqty", 13, 3),
     N("pointchg", 13, 3)         // addpoint - usepoint
-}, {{"adpointn", "tradeno"}}},
+}, {{"adpointn", "tradeno"}, {"adpointc", "ctmno"}}},
 
 // Prepayments.
 {"ST", "preout", {
@@ -60,7 +60,7 @@ std::vector<Table> schema::peopleTables() { return {
     N("taxamount", 14, 4),
     C("ctmidno", 10),            // buyer's business number
     C("salesno", 10), C("tradetime", 5)
-}, {{"preoutn", "cashino"}, {"preoutr", "recpno"}}},
+}, {{"preoutn", "cashino"}, {"preoutr", "recpno"}, {"preoutc", "ctmno"}}},
 
 // Staff.
 {"ST", "sales", {

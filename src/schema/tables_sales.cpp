@@ -93,7 +93,9 @@ static std::vector<Table> writtenTables() { return {
     I("transmk"),                // 1: issue file written
     I("prtmark"),                // 1: proof printed
     I("btransmk"),               // 1: void file written
-    C("remark2", 50)
+    C("remark2", 50),
+    I("prepaymk"),               // othpay2 is 1 prepaid money, 2 an ordinary tender; 0: not recorded
+    I("pointmk")                 // 1: its points went to the customer's balance
 }, {{"outpd", "tradedate"}, {"outpr", "recpno"}, {"outpn", "tradeno", true},
     {"outpu", "ctmno", false, "tamount <> moneypay + discount"}}}, // not settled
 

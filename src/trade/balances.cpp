@@ -1,25 +1,37 @@
 #include "trade/balances.h"
 
-BalanceChange balancesOf(const Settings &settings, const Row &sale) {
-    BalanceChange change;
-    if (settings.on(Setting::pts_enabled))
-        change.points = sale["addpoint"].number() - sale["usepoint"].number();
-    if (settings.on(Setting::pre_enabled)) change.prepaid = -sale["othpay2"].number();
-    return change;
+namespace {
+enum PrepaidMark { NotRecorded, PrepaidMoney, OrdinaryTender };
+
+bool tookPrepaidMoney(const Settings &settings, const Row &sale) {
+    const qint64 mark = sale["prepaymk"].integer();
+    return mark == NotRecorded ? settings.on(Setting::pre_enabled) : mark == PrepaidMoney;
+}
+}
+
+void markBalances(const Settings &settings, Row &sale, const Row &returned) {
+    sale.set("pointmk", settings.on(Setting::pts_enabled));
+    if (returned && !returned["othpay2"].isBlank())
+        sale.set("prepaymk", returned["prepaymk"]);
+    else
+        sale.set("prepaymk", int(settings.on(Setting::pre_enabled) ? PrepaidMoney : OrdinaryTender));
+}
+
+void postBalances(Shop &shop, const Row &sale, int sign) {
+    const QString customer = sale["ctmno"].text();
+    if (sale["pointmk"].on() || shop.settings.on(Setting::pts_enabled))
+        addToBalance(shop.store, Balance::Points, customer,
+                     (sale["addpoint"].number() - sale["usepoint"].number()) * sign);
+    if (tookPrepaidMoney(shop.settings, sale))
+        addToBalance(shop.store, Balance::Prepaid, customer, -sale["othpay2"].number() * sign);
 }
 
 std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale) {
-    const Decimal offset = -balancesOf(shop.settings, sale).prepaid;
-    if (offset.isZero() ||
-        offset <= shop.store.readValue("SELECT prepay FROM ctm WHERE ctmno=?", {sale["ctmno"]}).number())
+    const Decimal offset = sale["othpay2"].number();
+    if (!shop.settings.on(Setting::pre_enabled) || offset.isZero() ||
+        offset <= balanceOf(shop.store, Balance::Prepaid, sale["ctmno"].text()))
         return {};
     return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
-}
-
-void addToBalances(Store &store, const QString &customer, const BalanceChange &change) {
-    if (change.points.isZero() && change.prepaid.isZero()) return;
-    store.execute("UPDATE ctm SET pointqty=pointqty+?, prepay=prepay+? WHERE ctmno=?",
-                  {change.points, change.prepaid, customer});
 }
 
 Decimal getunpay(const Shop &shop, const QString &customer) {

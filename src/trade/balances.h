@@ -1,20 +1,17 @@
 #pragma once
 #include "core/shop.h"
+#include "trade/ledger.h"
 
-/// What a sale does to the balances on its customer's record. A void does the opposite.
-struct BalanceChange {
-    Decimal points;
-    Decimal prepaid;
+/// Notes in the header of a sale, before it is stored, which balances it moves: taking it back must not
+/// depend on the switches of a later day. A return refunds the kind of money that the `returned` sale took.
+void markBalances(const Settings &settings, Row &sale, const Row &returned = {});
 
-    BalanceChange operator-() const { return {-points, -prepaid}; }
-};
-BalanceChange balancesOf(const Settings &settings, const Row &sale);
+/// Books the points and the prepaid money of a stored sale or return to its customer: +1 when it is saved, -1
+/// when it is voided. A sale without the notes of markBalances goes by the switches. Only inside write().
+void postBalances(Shop &shop, const Row &sale, int sign);
 
 /// Why the sale can't take its offset from the customer's prepayments: more than is left of them.
 std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale);
-
-/// A customer without a record keeps no balances.
-void addToBalances(Store &store, const QString &customer, const BalanceChange &change);
 
 /// What a customer owes for stored sales.
 Decimal getunpay(const Shop &shop, const QString &customer);

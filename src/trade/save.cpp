@@ -59,8 +59,9 @@ void markSerialNumbers(Shop &shop, const StoredSale &sale) {
 void store(Shop &shop, StoredSale &sale, const std::function<void(const char *)> &log) {
     Store &store = shop.store;
     takeNumbers(shop, sale);
+    markBalances(shop.settings, sale.header);
     store.insert("outp", sale.header);
-    addToBalances(store, sale.header["ctmno"].text(), balancesOf(shop.settings, sale.header));
+    postBalances(shop, sale.header, +1);
     log("存檔進行中_1");
     for (Row &line : sale.lines) {
         line.set("tradeno", sale.header["tradeno"]);

@@ -22,9 +22,9 @@ TEST(Schema, IsComplete) {
     }
     EXPECT_EQ(schema::tables().size(), 37u);
     EXPECT_EQ(schema::views().size(), 38u);
-    EXPECT_EQ(fields, 987u + 75 + 62); // held sales also have every field of a sale
+    EXPECT_EQ(fields, 987u + 2 + 75 + 62 + 2); // held sales also have every field of a sale
     EXPECT_EQ(indexes,
-              53u + 4); // lists of kinds, units and customer categories in use; invoices of prepayments
+              53u + 6); // lists of kinds, units and customer categories in use; invoices of prepayments
     EXPECT_EQ(unique, 3u);
 }
 

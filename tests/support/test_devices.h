@@ -1,5 +1,6 @@
 #pragma once
 #include "core/devices.h"
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <set>
@@ -13,6 +14,11 @@ struct TestDevices : Devices {
     std::map<QString, QByteArray> printed; ///< raw bytes to each printer
     std::set<QString> deadPrinters;
     int beeps = 0;
+    QByteArrayList requests;    ///< addresses asked for by HTTP
+    QByteArray httpAnswer;      ///< to each of them
+    std::vector<Mail> mails;    ///< taken by the mail server
+    std::vector<Mail> composed; ///< handed to the mail program
+    QStringList unreachable;    ///< a request, a mail server or a recipient that holds one of these fails
 
     TestDevices() {
         openPort = [this](int port, const LineSettings &) -> std::unique_ptr<BytePort> {
@@ -26,6 +32,13 @@ struct TestDevices : Devices {
             printed[printer] += bytes;
         };
         beep = [this] { ++beeps; };
+        httpGet = [this](const QByteArray &url, const Waiting &) {
+            if (isUnreachable(url)) throw DeviceError("no answer");
+            requests << url;
+            return httpAnswer;
+        };
+        openMail = [this](const MailServer &server) { return std::make_unique<Line>(*this, server); };
+        composeMail = [this](const Mail &mail) { composed.push_back(mail); };
     }
     TestDevices(const TestDevices &) = delete;
 
@@ -35,6 +48,19 @@ struct TestDevices : Devices {
     }
 
 private:
+    bool isUnreachable(const QString &address) const {
+        return std::ranges::any_of(unreachable, [&](const QString &part) { return address.contains(part); });
+    }
+    struct Line : MailLine {
+        TestDevices &devices;
+        MailServer server;
+        Line(TestDevices &devices, const MailServer &server) : devices(devices), server(server) {}
+        void send(const Mail &mail, const Waiting &) override {
+            if (devices.isUnreachable(server.host)) throw DeviceError("no server");
+            if (devices.isUnreachable(mail.to.join(','))) throw MailRefused("no such mailbox");
+            devices.mails.push_back(mail);
+        }
+    };
     struct Port : BytePort {
         TestDevices &devices;
         int number;
