@@ -101,5 +101,6 @@ void addCustomerWindow(WindowTable &windows) {
                          on(Setting::sms_enabled)}},
             .fresh = [](RecordWindow &window,
                         Row &customer) { customer.set("datadate", window.shop().clock.today()); },
+            .adjustment = {"客戶資料建立系統調整劃面"},
         });
 }

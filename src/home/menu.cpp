@@ -145,6 +145,8 @@ private:
 }
 
 void addMenu(WindowTable &windows) {
+    for (const Group &group : groups())
+        for (const Entry &entry : group.entries) windows.mention(entry.window);
     windows.add("funps", [](const Desk &desk, const Values &) -> std::optional<Value> {
         Menu menu(desk);
         finishWindow(desk, menu, WindowSize::Full);

@@ -20,6 +20,7 @@ void addWarehouseWindows(WindowTable &windows) {
                         .keyMissing = "S庫別代號未輸入",
                         .keypad = KeypadSpec{},
                         .start = "stname",
+                        .adjustment = {"庫別資料建立系統調整劃面"},
                     });
     addQueryDialog(windows, {
                                 .name = "stocksfmt",
@@ -27,6 +28,7 @@ void addWarehouseWindows(WindowTable &windows) {
                                 .table = "stock",
                                 .key = "stno",
                                 .fields = {lookup("庫別代號", "stno", "seekstock", "stock").span(12)},
+                                .script = "stdforms",
                             });
     addPicker(windows, {
                            .name = "seekstock",

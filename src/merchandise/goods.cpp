@@ -141,6 +141,7 @@ void addGoodsWindow(WindowTable &windows) {
             .fresh = [](RecordWindow &window,
                         Row &goods) { goods.set("datadate", window.shop().clock.today()); },
             .filled = warnOfBarcode,
+            .adjustment = {"商品資料建立系統調整劃面"},
         });
     addPictureWindow(windows, "goodspg", "圖片放大檢視視窗",
                      schema::table("goods")->field("photopath")->width);

@@ -27,7 +27,7 @@ QString amount(const Shop &shop, const Row &line) {
 /// The sales that wait, and the lines of the one that is marked.
 std::optional<Value> chooseHeldSale(const Desk &desk, const Values &) {
     Store &store = desk.shop.store;
-    Dialog dialog(desk, "lookoutpstatus", "保留資料瀏覽視窗");
+    Dialog dialog(desk, "lookoutpstatus", "保留資料瀏覽視窗", "stdforms");
     const std::vector<ListColumn> heads{{"單號", "tradeno", 12},
                                         {"銷售日期", "tradedate", 10},
                                         {"時間", "tradetime", 6},

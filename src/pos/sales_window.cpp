@@ -3,6 +3,7 @@
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/theme.h"
 #include "pos/sale_head.h"
+#include "pos/sales_functions.h"
 #include "pos/sales_lines.h"
 #include <QEvent>
 #include <QHeaderView>
@@ -93,10 +94,12 @@ void SalesWindow::reject() {
 }
 
 void addSalesWindows(WindowTable &windows) {
-    windows.add("output4", [](const Desk &desk, const Values &) -> std::optional<Value> {
+    const auto show = [](const Desk &desk, const Values &) -> std::optional<Value> {
         SalesWindow window(desk);
         window.exec();
         return std::nullopt;
-    });
+    };
+    windows.add("output4", show, {.scriptOnly = true});
+    for (const SalesFunction &function : SalesWindow::functions()) windows.mention(function.window);
     addHeldList(windows);
 }

@@ -27,6 +27,7 @@ public:
 
     Sale &sale() { return m_sale; }
     QString status() const { return m_status; }
+    static std::span<const SalesFunction> functions();
 
 protected:
     void changeEvent(QEvent *event) override;
@@ -35,8 +36,6 @@ protected:
     void reject() override; ///< forgets what an entry was to mean; only F9 leaves the screen
 
 private:
-    static std::span<const SalesFunction> functions();
-
     // Layout, in saleslayout.cpp
     void arrange();
     QTableView *makeLines();

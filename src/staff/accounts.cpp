@@ -39,7 +39,8 @@ void limitFunctions(RecordWindow &window) {
                          .title = "權限設定視窗",
                          .table = "usermark",
                          .fields = {section("※選取的功能表示無法使用")},
-                         .leave = "離開"};
+                         .leave = "離開",
+                         .script = "stdforms"};
     int place = 0;
     for (const char *name : guardedFunctions()) {
         const QString number = QString("%1").arg(++place, 2, 10, QChar('0')), function = name;
@@ -127,6 +128,7 @@ void addAccountMaster(WindowTable &windows, const KeypadSpec &keys) {
             .filled = [](RecordWindow &window, const std::string &) { showOwner(window); },
             .beforeSave = completeAccount,
             .beforeDelete = mayDelete,
+            .adjustment = {"密碼資料建立系統調整劃面"},
         });
     addQueryDialog(windows,
                    {
@@ -135,6 +137,7 @@ void addAccountMaster(WindowTable &windows, const KeypadSpec &keys) {
                        .table = "usermark",
                        .key = "logno",
                        .fields = {text("員工帳號", "logno").opens("seekusermark").keeping().span(12)},
+                       .script = "stdforms",
                    });
     addPicker(
         windows,
@@ -149,5 +152,6 @@ void addAccountMaster(WindowTable &windows, const KeypadSpec &keys) {
                         "SELECT logno, coalesce(salesname, '') salesname, coalesce(tel1, '') tel1 "
                         "FROM usermark LEFT JOIN sales ON salesno=logno ORDER BY logno");
                 },
+            .script = "stdforms",
         });
 }

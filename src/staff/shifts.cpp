@@ -32,6 +32,7 @@ void addShiftMaster(WindowTable &windows, const KeypadSpec &keys) {
                                  .query = "posschsfmt",
                                  .keypad = keys,
                                  .inSave = numberShift,
+                                 .adjustment = {"班別資料建立系統調整劃面"},
                              });
     addPicker(windows, {
                            .name = "seekpossch",
@@ -43,6 +44,7 @@ void addShiftMaster(WindowTable &windows, const KeypadSpec &keys) {
                                    return desk.shop.store.read("SELECT * FROM possch ORDER BY schname");
                                },
                            .touch = PickerSpec::KeyCell,
+                           .script = "stdforms",
                        });
     addQueryDialog(windows,
                    {
@@ -56,7 +58,9 @@ void addShiftMaster(WindowTable &windows, const KeypadSpec &keys) {
                                 .title = "班別選擇視窗",
                                 .key = "schno",
                                 .columns = hours,
-                                .touch = PickerSpec::KeyCell},
+                                .touch = PickerSpec::KeyCell,
+                                .script = "stdforms"},
                        .blankFindsAll = false,
+                       .script = "stdforms",
                    });
 }

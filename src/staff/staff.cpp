@@ -27,6 +27,7 @@ void addStaffMaster(WindowTable &windows, const KeypadSpec &keys) {
             .keyMissing = "S業務代號為輸入",
             .keypad = keys,
             .start = "salesname",
+            .adjustment = {"員工資料建立系統調整劃面"},
         });
     addPictureWindow(windows, "photospg", "圖片放大檢視視窗", 40, true);
     addQueryDialog(windows, {
@@ -35,6 +36,7 @@ void addStaffMaster(WindowTable &windows, const KeypadSpec &keys) {
                                 .table = "sales",
                                 .key = "salesno",
                                 .fields = {text("員工代號", "salesno").opens("seeksales").keeping().span(12)},
+                                .script = "stdforms",
                             });
     addPicker(windows, {
                            .name = "seeksales",
@@ -47,5 +49,6 @@ void addStaffMaster(WindowTable &windows, const KeypadSpec &keys) {
                                [](const Desk &desk, const Values &) {
                                    return desk.shop.store.read("SELECT * FROM sales ORDER BY salesno");
                                },
+                           .script = "stdforms",
                        });
 }

@@ -1,6 +1,5 @@
 #include "framework/adjust/adjust.h"
 #include "base/text.h"
-#include "framework/adjust/adjust_list.h"
 #include "framework/adjust/report_sample.h"
 #include "framework/adjust/text_editor.h"
 #include "framework/forms/dialog.h"
@@ -41,10 +40,11 @@ QWidget *servedBy(const QWidget *window, const QString &script) {
 /// The choice of what to adjust. It stays open after each, for the next.
 class AdjustWindow : public Dialog {
 public:
-    AdjustWindow(const Desk &opener, const Adjustment &about, const Values &report)
+    AdjustWindow(const Desk &opener, const QString &window, const Adjustment &about, const Values &report)
         : Dialog(opener, {}, about.title)
+        , m_window(window)
         , m_about(about)
-        , m_export("ex_" + (report.empty() ? about.window : report[0].text()))
+        , m_export("ex_" + (report.empty() ? window : report[0].text()))
         , m_layout(report.size() > 1 ? report[1].text() : QString())
         , m_start(report.size() > 2 ? report[2].text() : QString()) {
         std::vector<std::pair<QString, QString>> items{{"screen", "欄位名稱調整(Screen)"}};
@@ -58,7 +58,7 @@ public:
         rows->setContentsMargins(px(14), px(10), px(14), px(12));
         rows->addWidget(label("調  整  項  目", "section"));
         rows->addWidget(m_items);
-        if (!about.choice.empty()) add(makeChoice());
+        if (!about.choices.empty()) add(makeChoice());
         buttons->stretch();
         buttons->add("關閉", "Close", [this] { accept(); });
         buttons->addMain("確定", "OK", [this] { adjust(); });
@@ -68,7 +68,11 @@ public:
 
 private:
     QWidget *makeChoice() {
-        m_choice = new Form(desk, m_about.choice);
+        std::vector<FormField> fields;
+        for (const auto &[caption, name, options] : m_about.choices)
+            fields.push_back(options.isEmpty() ? field::check(caption, name)
+                                               : field::options(caption, name, options));
+        m_choice = new Form(desk, fields);
         m_choice->setState(Editing::Changing);
         const Settings &settings = desk.shop.settings;
         for (const Setting small : {Setting::prt_receipt1_small, Setting::prt_receipt2_small,
@@ -80,9 +84,9 @@ private:
     QString layout() const {
         if (m_about.layouts.isEmpty()) return m_layout;
         int at = 0, step = 1;
-        for (const FormField &field : m_about.choice) {
-            at += step * int(m_choice->value(field.column).integer());
-            step *= field.kind == FormField::Check ? 2 : int(field.choices.size());
+        for (const LayoutChoice &choice : m_about.choices) {
+            at += step * int(m_choice->value(choice.name).integer());
+            step *= choice.options.isEmpty() ? 2 : int(choice.options.size());
         }
         return m_about.layouts[at];
     }
@@ -92,11 +96,12 @@ private:
         if (item == "report")
             editLayout(desk, layout(), m_start);
         else if (item == "screen")
-            editScript(desk, "Scr_" + m_about.window, "欄位名稱調整檔");
+            editScript(desk, "Scr_" + m_window, "欄位名稱調整檔");
         else
             editScript(desk, m_export, "匯出檔");
     }
 
+    const QString m_window;
     const Adjustment m_about;
     const QString m_export, m_layout, m_start;
     OptionGroup *m_items;
@@ -174,11 +179,13 @@ void addAdjustmentWindows(WindowTable &windows) {
         if (arguments.empty() || !mayAdjust(desk)) return std::nullopt;
         const QString window = arguments[0].text();
         const Values report(arguments.begin() + 1, arguments.end());
-        const Adjustment about = adjustmentOf(window, !report.empty(), desk.shop.settings);
-        if (about.title.isEmpty())
+        Adjustment about = desk.windows.adjustmentOf(window);
+        if (about.title.isEmpty()) about.title = report.empty() ? "調整視窗" : "調整處理視窗";
+        if (about.layoutsFor) about.layouts = about.layoutsFor(desk.shop.settings);
+        if (about.scriptOnly)
             editScript(desk, "Scr_" + window, "欄位名稱及程式調整檔");
         else
-            AdjustWindow(desk, about, report).ask();
+            AdjustWindow(desk, window, about, report).ask();
         return std::nullopt;
     });
 }

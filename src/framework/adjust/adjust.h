@@ -2,7 +2,7 @@
 #include "framework/widgets/desk.h"
 
 /// Windows in which an installation changes its own scripts and layouts. Every window has one, under the name
-/// "Scr_" and its own. Those that differ from the rest stand in adjust_list.cpp.
+/// "Scr_" and its own. A description says in its Adjustment how that differs from the rest.
 void addAdjustmentWindows(WindowTable &windows);
 
 /// Edits a script of the folder prg. When there is none, the message begins with `kind`.

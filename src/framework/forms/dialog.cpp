@@ -2,16 +2,18 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/theme.h"
+#include "framework/widgets/window_script.h"
 #include <QLabel>
 
 using theme::px;
 
-Dialog::Dialog(const Desk &opener, const QString &name, const QString &title)
+Dialog::Dialog(const Desk &opener, const QString &name, const QString &title, const QString &script)
     : QDialog(opener.parent)
     , desk(opener.under(this))
     , buttons(new ButtonRow(this))
     , m_column(new QVBoxLayout(this)) {
     setObjectName(name);
+    shareScript(*this, script);
     setWindowTitle(title);
     m_column->setContentsMargins(px(16), px(14), px(16), px(16));
     m_column->setSpacing(px(12));

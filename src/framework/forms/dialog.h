@@ -14,8 +14,8 @@ class Form;
 ///     if (dialog.ask(form)) ...
 class Dialog : public QDialog {
 public:
-    /// `name` is that of its script.
-    Dialog(const Desk &opener, const QString &name, const QString &title);
+    /// `name` is also that of its script, unless it shares the `script` of other windows.
+    Dialog(const Desk &opener, const QString &name, const QString &title, const QString &script = {});
 
     template<class Widget>
     Widget *add(Widget *widget, int stretch = 0) {

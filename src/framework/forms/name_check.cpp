@@ -38,3 +38,7 @@ void checkLookups(const QString &window, const std::vector<FormField> &fields) {
         names.field(each.tableName);
     }
 }
+
+void mentionPickers(WindowTable &windows, const std::vector<FormField> &fields) {
+    for (const FormField &each : fields) windows.mention(each.picker);
+}

@@ -1,5 +1,6 @@
 #pragma once
 #include "framework/forms/form_field.h"
+#include "framework/widgets/desk.h"
 #include "framework/widgets/row_list.h"
 
 /// Descriptions name tables and fields as texts. A wrong name stops the program when the window is added to
@@ -24,3 +25,5 @@ private:
 
 /// The other tables that fields name: where a code must exist.
 void checkLookups(const QString &window, const std::vector<FormField> &fields);
+/// Tells the table which windows these fields open.
+void mentionPickers(WindowTable &windows, const std::vector<FormField> &fields);

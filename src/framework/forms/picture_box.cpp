@@ -2,8 +2,8 @@
 #include "base/big5.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "framework/widgets/file_dialog.h"
 #include "framework/widgets/theme.h"
-#include <QFileDialog>
 #include <QImageReader>
 #include <QKeyEvent>
 #include <QLabel>
@@ -85,11 +85,11 @@ void PictureBox::setPath(const QString &path) {
 }
 
 void PictureBox::choose() {
-    const QString file = QFileDialog::getOpenFileName(this, text("請選一張圖形檔:", "Choose a picture:"),
-                                                      m_shop.folder.filePath("jpg"), "JPG (*.jpg *.jpeg)");
-    if (file.isEmpty()) return;
+    const auto file = chooseFile(this, {text("請選一張圖形檔:", "Choose a picture:"),
+                                        m_shop.folder.filePath("jpg"), "JPG (*.jpg *.jpeg)"});
+    if (!file) return;
     try {
-        setPath(keepPicture(m_shop.folder, file, m_bytes));
+        setPath(keepPicture(m_shop.folder, *file, m_bytes));
         emit changed();
     } catch (const Refusal &refusal) {
         m_shop.messages.msgbox(refusal.text());

@@ -8,7 +8,7 @@ namespace {
 class FieldPopup : public Dialog {
 public:
     FieldPopup(const Desk &opener, const FieldPopupSpec &spec)
-        : Dialog(opener, spec.name, spec.title)
+        : Dialog(opener, spec.name, spec.title, spec.script)
         , form(add(new Form(desk, spec.fields, spec.table), 1)) {}
     void reject() override {
         if (form->check()) accept();

@@ -13,7 +13,7 @@
 using namespace theme;
 
 Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
-    : Dialog(opener, spec.name, spec.title)
+    : Dialog(opener, spec.name, spec.title, spec.script)
     , m_spec(spec) {
     m_list = new RowList(desk.shop, spec.columns, this);
     m_view = makeListView(m_list);

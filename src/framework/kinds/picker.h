@@ -25,6 +25,7 @@ struct PickerSpec {
     QString startCaption = {}; ///< shows the value that it was opened with above the list
     /// Columns that the user may sort by and then search in, for rows that are no view.
     std::vector<std::string> sorts = {};
+    QString script = {}; ///< that it shares with other windows; empty: its own
 };
 
 class Picker : public Dialog {

@@ -55,7 +55,7 @@ Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria, int a
 }
 
 static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
-    Dialog dialog(desk, spec.name, spec.title);
+    Dialog dialog(desk, spec.name, spec.title, spec.script);
     auto *form = dialog.add(new Form(dialog.desk, spec.fields, spec.table), 1);
     form->setState(Editing::Changing);
     dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
@@ -91,5 +91,6 @@ void addQueryDialog(WindowTable &windows, const QuerySpec &spec) {
         names.columns(spec.hits.columns);
         for (const auto &[name, test] : spec.tests) names.field(name);
     }
+    mentionPickers(windows, spec.fields);
     windows.add(spec.name, [spec](const Desk &desk, const Values &) { return ask(desk, spec); });
 }

@@ -428,7 +428,11 @@ static void checkNames(const RecordSpec &spec) {
 
 void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
     checkNames(spec);
-    windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
+    for (const QString &window : {spec.query, spec.print, spec.browse}) windows.mention(window);
+    mentionPickers(windows, spec.fields);
+    if (spec.lines)
+        for (const LineColumn &column : spec.lines->columns) windows.mention(column.field.picker);
+    const auto show = [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         try {
             RecordWindow window(desk, spec, arguments);
             if (!arguments.empty()) window.goTo(arguments.front());
@@ -438,5 +442,6 @@ void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
             desk.shop.messages.msgbox(refusal.text());
             return std::nullopt;
         }
-    });
+    };
+    windows.add(spec.name, show, spec.adjustment);
 }

@@ -74,6 +74,8 @@ struct RecordSpec {
     std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
     /// Inside the transaction, with the record as the store holds it now. Its lines are still there.
     std::function<void(RecordWindow &, const Row &)> inDelete = {};
+
+    Adjustment adjustment = {};
 };
 
 class RecordWindow : public QDialog {

@@ -28,7 +28,7 @@ static std::optional<Person> check(Shop &shop, const StaffCheckSpec &spec, const
 }
 
 std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
-    Dialog dialog(desk, spec.name, "人員刷卡確認視窗");
+    Dialog dialog(desk, spec.name, "人員刷卡確認視窗", "chklogin2");
     auto *form = new Form(dialog.desk, fieldsOf(spec));
     form->setState(Editing::Changing);
     form->setMinimumWidth(px(380));

@@ -4,13 +4,13 @@
 #include "framework/printing/preview_pages.h"
 #include "framework/printing/report_printer.h"
 #include "framework/widgets/command_bar.h"
+#include "framework/widgets/file_dialog.h"
 #include "framework/widgets/hot_key.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/theme.h"
 #include <QApplication>
 #include <QDesktopServices>
 #include <QElapsedTimer>
-#include <QFileDialog>
 #include <QHBoxLayout>
 #include <QIntValidator>
 #include <QLabel>
@@ -237,11 +237,11 @@ void PreviewWindow::convert(const Conversion &conversion) {
 }
 
 void PreviewWindow::open() {
-    const QString file = QFileDialog::getOpenFileName(this, text("開啟報表文件檔", "Select a report to open"),
-                                                      m_desk.shop.folder.path(), "RPD (*.RPD *.rpd)");
-    if (file.isEmpty()) return;
+    const auto file = chooseFile(this, {text("開啟報表文件檔", "Select a report to open"),
+                                        m_desk.shop.folder.path(), "RPD (*.RPD *.rpd)"});
+    if (!file) return;
     try {
-        std::shared_ptr<Report> opened = openSavedReport(file, m_desk.shop.folder.path());
+        std::shared_ptr<Report> opened = openSavedReport(*file, m_desk.shop.folder.path());
         opened->makePage();
         m_report = std::move(opened);
         m_pages->setReport(m_report);

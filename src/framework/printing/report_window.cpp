@@ -156,8 +156,10 @@ void ReportWindow::adjust() {
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec) {
     checkLookups(spec.name, spec.fields);
-    windows.add(spec.name, [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
+    mentionPickers(windows, spec.fields);
+    const auto show = [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         ReportWindow(desk, spec, arguments).exec();
         return std::nullopt;
-    });
+    };
+    windows.add(spec.name, show, spec.adjustment);
 }

@@ -44,6 +44,7 @@ struct ReportSpec {
     bool byRights = false; ///< what the user may not do with records has no button here either
     QString adjuster = {}; ///< adjustment window; empty: "Scr_" and the name
     Names costs = {};      ///< as in ReportData
+    Adjustment adjustment = {};
 };
 
 class ReportWindow : public QDialog {

@@ -13,9 +13,19 @@ std::optional<Value> Desk::open(const QString &name, const Values &arguments) co
     return std::nullopt;
 }
 
-void WindowTable::add(const QString &name, Show show) {
+void WindowTable::add(const QString &name, Show show, const Adjustment &adjustment) {
     if (!m_windows.emplace(name, std::move(show)).second)
         throw std::logic_error("two windows named " + name.toStdString());
+    m_adjustments[name.toLower()] = adjustment;
+}
+
+Adjustment WindowTable::adjustmentOf(const QString &name) const {
+    const auto found = m_adjustments.find(name.toLower());
+    return found == m_adjustments.end() ? Adjustment() : found->second;
+}
+
+void WindowTable::mention(const QString &name) {
+    if (!name.isEmpty()) m_mentioned.insert(name);
 }
 
 const WindowTable::Show *WindowTable::find(const QString &name) const {

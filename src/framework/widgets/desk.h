@@ -1,7 +1,9 @@
 #pragma once
 #include "core/shop.h"
+#include "framework/widgets/adjustment.h"
 #include <functional>
 #include <map>
+#include <set>
 
 class QWidget;
 class WindowTable;
@@ -24,9 +26,16 @@ public:
     /// Shows the window until it closes and gives its result.
     using Show = std::function<std::optional<Value>(const Desk &, const Values &arguments)>;
 
-    void add(const QString &name, Show show);
+    void add(const QString &name, Show show, const Adjustment &adjustment = {});
     const Show *find(const QString &name) const;
+    Adjustment adjustmentOf(const QString &name) const; ///< in any letter case
+
+    /// Descriptions, menus and keys tell which windows they open, so that a test finds a misspelt name.
+    void mention(const QString &name);
+    const std::set<QString> &mentioned() const { return m_mentioned; }
 
 private:
     std::map<QString, Show> m_windows;
+    std::map<QString, Adjustment> m_adjustments;
+    std::set<QString> m_mentioned;
 };

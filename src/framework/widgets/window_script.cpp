@@ -83,22 +83,6 @@ private:
     std::vector<ScriptControl *> m_known;
 };
 
-/// The window whose script this one runs: its own, but for a few that share one.
-QString scriptOwner(const QString &window) {
-    static const std::map<QString, QStringList> shared{
-        {"stdforms",
-         {"seekpossch", "posschsfmt", "lookpossch", "seeksales", "salessfmt", "usermarksfmt", "seekusermark",
-          "funlistchk", "stocksfmt", "supsfmt", "inpsfmt", "lookinp", "ipgoodadd", "lookoutpstatus",
-          "lookoutpitem", "lookoutph", "lookgqty", "settitle"}},
-        {"chklogin2", {"chklogin3", "class2"}},
-        {"setmark", {"setpermark"}},
-        {"settsmark", {"setpsmark"}},
-        {"outpcomm", {"outprem"}}};
-    for (const auto &[owner, windows] : shared)
-        if (windows.contains(window)) return owner;
-    return window;
-}
-
 constexpr const char *makeKey = R"((window, unknown, locked) => new Proxy({}, {
     get(target, name) {
         const control = typeof name == 'string' ? window.control(name) : undefined;
@@ -122,9 +106,12 @@ void run(ScriptWindow &controls, const Shop &shop, const QString &script, const 
 }
 }
 
+void shareScript(QWidget &window, const QString &owner) { window.setProperty("script", owner); }
+
 void runWindowScript(Shop &shop, QWidget &window) {
     if (window.objectName().isEmpty()) return;
-    const QString file = findScript(shop, "Scr_" + scriptOwner(window.objectName()));
+    const QString owner = window.property("script").toString();
+    const QString file = findScript(shop, "Scr_" + (owner.isEmpty() ? window.objectName() : owner));
     if (file.isEmpty()) return;
     try {
         ScriptWindow controls(window);

@@ -1,0 +1,24 @@
+#pragma once
+#include "core/settings.h"
+#include <QStringList>
+#include <functional>
+#include <vector>
+
+/// A question of an adjustment window that leads to one of several layouts.
+struct LayoutChoice {
+    const char *caption;
+    const char *name;         ///< "small" starts ticked in a shop that prints small receipts
+    QStringList options = {}; ///< none: a check box
+};
+
+/// How the adjustment window of one window differs from the usual one.
+struct Adjustment {
+    QString title = {};
+    /// The first choice counts by one, the next by the number of answers to the first: together they give the
+    /// place in `layouts`.
+    std::vector<LayoutChoice> choices = {};
+    QStringList layouts = {};                                     ///< empty: the one that the report names
+    std::function<QStringList(const Settings &)> layoutsFor = {}; ///< instead, where the settings decide
+    QString report = "報表格式調整(Report)";                      ///< caption of the layout's entry
+    bool scriptOnly = false; ///< nothing to choose: the script opens at once
+};

@@ -1,0 +1,33 @@
+#include "framework/widgets/file_dialog.h"
+#include "base/text.h"
+#include <QAbstractItemView>
+#include <QFileDialog>
+
+/// A read-only dialog still deletes by its key and its menu.
+static void removeChanges(QFileDialog &dialog) {
+    for (QAbstractItemView *view : dialog.findChildren<QAbstractItemView *>()) {
+        view->setContextMenuPolicy(Qt::NoContextMenu);
+        view->setEditTriggers(QAbstractItemView::NoEditTriggers);
+        view->setDragDropMode(QAbstractItemView::NoDragDrop);
+        for (QObject *child : view->children())
+            if (child->inherits("QShortcut")) child->setProperty("enabled", false);
+    }
+    if (auto *newFolder = dialog.findChild<QWidget *>("newFolderButton")) newFolder->hide();
+}
+
+std::optional<QString> chooseFile(QWidget *parent, const FileQuestion &question) {
+    QFileDialog dialog(parent, question.title, question.start, question.filter);
+    // The desktop's own dialog would be a whole file manager.
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setOption(QFileDialog::ReadOnly);
+    dialog.setOption(QFileDialog::ShowDirsOnly, question.kind == FileQuestion::Folder);
+    dialog.setFileMode(question.kind == FileQuestion::Folder   ? QFileDialog::Directory
+                       : question.kind == FileQuestion::ToSave ? QFileDialog::AnyFile
+                                                               : QFileDialog::ExistingFile);
+    if (question.kind == FileQuestion::ToSave) dialog.setAcceptMode(QFileDialog::AcceptSave);
+    if (!question.button.isEmpty()) dialog.setLabelText(QFileDialog::Accept, question.button);
+    dialog.setLabelText(QFileDialog::Reject, text("取消", "Cancel"));
+    removeChanges(dialog);
+    if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return std::nullopt;
+    return dialog.selectedFiles().front();
+}

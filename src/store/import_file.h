@@ -1,0 +1,35 @@
+#pragma once
+#include "base/going.h"
+#include "schema/schema.h"
+#include "store/row.h"
+#include <QStringList>
+#include <vector>
+
+/// How a file from outside is divided into cells.
+struct FileFormat {
+    enum Kind { Fixed, Tabs, Csv, Sheet };
+
+    Kind kind = Csv;
+    bool titles = false;          ///< the first line is skipped
+    std::vector<int> widths = {}; ///< of Fixed columns, in bytes of Big5; none: the line is one cell
+};
+
+/// One line of such a file.
+struct FileLine {
+    int number = 0; ///< as an editor or a spreadsheet program counts
+    QStringList cells;
+
+    /// Columns count from 0. One that the line doesn't have is empty.
+    QString text(int column) const { return cells.value(column); }
+    /// As this field holds it. A text is cut to the field's width; a bad number or date is refused.
+    Value value(int column, const schema::Field &field) const;
+    /// The same for a key, which is refused when it is blank or too wide.
+    QString code(int column, const schema::Field &field) const;
+    /// Throws a Refusal that names line, column and reason.
+    [[noreturn]] void refuse(int column, const QString &reason) const;
+};
+
+/// Hands over the lines of a file in their order, but for blank ones. Texts may be Big5 or UTF-8. Throws a
+/// Refusal when the file can't be read or has no line to hand over. False when `going` stopped it.
+bool readImportFile(const QString &file, const FileFormat &format,
+                    const std::function<void(const FileLine &)> &take, const Going &going = {});
