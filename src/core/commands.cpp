@@ -148,7 +148,7 @@ Commands::Result Commands::run(const QString &command) {
     m_store.write([&] {
         {
             const CommandFunctions::Guard guard(*this);
-            result.rows = m_store.read(command.trimmed());
+            result.rows = m_store.readPlain(command.trimmed());
         }
         result.changed = m_changed;
         hashClearPasswords(m_store);

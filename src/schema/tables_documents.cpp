@@ -39,7 +39,7 @@ std::vector<Table> schema::documentsTables() { return {
     C("wunit", 4), N("wsaleprice", 14, 4),
     N("ttradeqty", 13, 3),       // catties and taels as weighed
     N("ttradeqty2", 13, 3)
-}, {{"ipitemn", "tradeno"}, {"ipitemng", "tradeno, line_no"}}},
+}, {{"ipitemn", "tradeno"}, {"ipitemng", "tradeno, line_no"}, {"ipitemd", "tradedate"}, {"ipitemg", "goodno"}}},
 
 // Stocktaking headers.
 {"ST", "sgoods", {

@@ -27,7 +27,8 @@ std::vector<Table> schema::peopleTables() { return {
     N("cmrate", 10, 4),
     C("ctmidno", 10),            // business number
     D("expdate")                 // end of the membership; empty: never
-}, {{"ctmm", "ctmname"}, {"ctmt", "tel1"}, {"ctmad", "addressc"}, {"ctmn", "ctmno"}, {"ctmid", "idno"}, {"ctmk", "ctmkname"}}},
+}, {{"ctmm", "ctmname"}, {"ctmt", "tel1"}, {"ctmad", "addressc"}, {"ctmn", "ctmno"}, {"ctmid", "idno"}, {"ctmk", "ctmkname"},
+    {"ctmmb", "membno"}}},
 
 // Suppliers.
 {"ST", "sup", {

@@ -97,6 +97,7 @@ static std::vector<Table> writtenTables() { return {
     I("prepaymk"),               // othpay2 is 1 prepaid money, 2 an ordinary tender; 0: not recorded
     I("pointmk")                 // 1: its points went to the customer's balance
 }, {{"outpd", "tradedate"}, {"outpr", "recpno"}, {"outpn", "tradeno", true},
+    {"outpm", "mtradeno"}, {"outpcd", "ctmno, tradedate"},
     {"outpu", "ctmno", false, "tamount <> moneypay + discount"}}}, // not settled
 
 // Sales lines.
@@ -153,7 +154,8 @@ static std::vector<Table> writtenTables() { return {
     N("tax2price", 14, 4),       // unit price for the e-invoice
     C("dtype", 2)                // blank taxable, TN exempt, TZ zero-rated
 }, {{"opitemn", "tradeno, goodno"}, {"opitempk", "tradeno, pkno", true},
-    {"opitemng", "tradeno, line_no"}, {"opitempkg", "tradeno, pkno, goodno"}}},
+    {"opitemng", "tradeno, line_no"}, {"opitempkg", "tradeno, pkno, goodno"},
+    {"opitemd", "tradedate"}, {"opitemgd", "goodno, tradedate"}, {"opitemcd", "ctmno, tradedate"}}},
 
 // Headers of sales put on hold, with the fields of outp up to pchanger.
 {"ST", "toutp", {

@@ -2,6 +2,16 @@
 #include <algorithm>
 #include <stdexcept>
 
+[[noreturn]] static void refuseUndeclared() {
+    throw std::logic_error("a calculated column must be declared: AS [name:count] or AS [name:amount]");
+}
+
+Value Value::asResult() const {
+    Value result = *this;
+    if (m_kind == Kind::Undeclared) result.m_kind = Kind::Result;
+    return result;
+}
+
 Value::Value(QDate date) : m_kind(Kind::Date) {
     if (date.isValid()) m_text = date.toString(Qt::ISODate);
 }
@@ -11,8 +21,9 @@ bool Value::isBlank() const { return m_number == 0 && QStringView(m_text).trimme
 QString Value::text() const {
     switch (m_kind) {
     case Kind::Number: return Decimal::fromUnits(m_number).text();
-    case Kind::Integer:
-    case Kind::Result: return QString::number(m_number);
+    case Kind::Integer: return QString::number(m_number);
+    case Kind::Result:
+    case Kind::Undeclared: refuseUndeclared();
     default: return m_text;
     }
 }
@@ -22,6 +33,7 @@ Decimal Value::number() const {
     case Kind::Number:
     case Kind::Result: return Decimal::fromUnits(m_number);
     case Kind::Integer: return Decimal(m_number);
+    case Kind::Undeclared: refuseUndeclared();
     default: return Decimal::from(m_text);
     }
 }
@@ -31,6 +43,7 @@ qint64 Value::integer() const {
     case Kind::Number: return Decimal::fromUnits(m_number).whole();
     case Kind::Integer:
     case Kind::Result: return m_number;
+    case Kind::Undeclared: refuseUndeclared();
     default: return Decimal::from(m_text).whole();
     }
 }

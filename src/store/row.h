@@ -11,8 +11,10 @@
 /// One value of a table or a statement. It remembers what it is and reads as any of them.
 class Value {
 public:
-    /// Result: the integer of a calculated column, which is a count or a sum of Decimal units.
-    enum class Kind { Blank, Text, Date, Number, Integer, Result };
+    /// A calculated column may be a count or a sum of Decimal units. Where the statement doesn't say which,
+    /// it is Undeclared and throws when it is read. A Result lets its reader choose between number() and
+    /// integer().
+    enum class Kind { Blank, Text, Date, Number, Integer, Result, Undeclared };
 
     Value() = default;
     Value(const QString &text) : m_kind(Kind::Text), m_text(text) {}
@@ -22,12 +24,13 @@ public:
     Value(qint64 integer) : m_kind(Kind::Integer), m_number(integer) {}
     Value(bool on) : Value(on ? 1 : 0) {}
     Value(QDate date);
-    /// A calculated column: number() reads Decimal units, integer() a plain count.
-    static Value result(qint64 integer) {
+    static Value undeclared(qint64 integer) {
         Value v(integer);
-        v.m_kind = Kind::Result;
+        v.m_kind = Kind::Undeclared;
         return v;
     }
+    /// An undeclared value as a Result; any other as it is.
+    Value asResult() const;
     /// The date in its stored form, 2026-12-26 or empty.
     static Value storedDate(QString text) {
         Value v(text);

@@ -2,11 +2,13 @@
 #include "base/big5.h"
 #include "base/text.h"
 #include "store/functions.h"
+#include "store/units.h"
 #include <QRandomGenerator>
 #include <QThread>
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <cmath>
 #include <sqlite3.h>
 
 namespace {
@@ -52,6 +54,8 @@ struct Store::Statement {
     sqlite3_stmt *handle = nullptr;
     std::shared_ptr<const Columns> columns;
     std::vector<Value::Kind> kinds;
+    std::map<int, schema::Type> numeric; ///< parameters that belong to a numeric field
+    bool plain = false;                  ///< calculated columns are ordinary numbers
 
     ~Statement() { sqlite3_finalize(handle); }
 
@@ -66,12 +70,21 @@ struct Store::Statement {
             const schema::Table *table =
                 origin ? schema::table(sqlite3_column_table_name(handle, i)) : nullptr;
             const schema::Field *field = table ? table->field(origin) : nullptr;
-            const bool record = origin && !qstrcmp(origin, "id");
-            kinds.push_back(field    ? kindOf(field->type)
-                            : record ? Value::Kind::Integer
-                                     : Value::Kind::Result);
+            const bool whole = plain || (origin && !qstrcmp(origin, "id"));
+            kinds.push_back(declares(names.back(), ":count")    ? Value::Kind::Integer
+                            : declares(names.back(), ":amount") ? Value::Kind::Number
+                            : field                             ? kindOf(field->type)
+                            : whole                             ? Value::Kind::Integer
+                                                                : Value::Kind::Undeclared);
         }
         columns = std::make_shared<Columns>(std::move(names));
+    }
+
+    /// Takes the declaration off a column's name.
+    static bool declares(std::string &name, std::string_view ending) {
+        if (!name.ends_with(ending)) return false;
+        name.resize(name.size() - ending.size());
+        return true;
     }
 
     static Value::Kind kindOf(schema::Type type) {
@@ -89,12 +102,17 @@ struct Store::Statement {
         case SQLITE_INTEGER: {
             const qint64 number = sqlite3_column_int64(handle, at);
             if (kinds[at] == Value::Kind::Number) return Decimal::fromUnits(number);
-            return kinds[at] == Value::Kind::Integer ? Value(number) : Value::result(number);
+            return kinds[at] == Value::Kind::Integer ? Value(number) : Value::undeclared(number);
         }
         default: {
             const bool fraction = sqlite3_column_type(handle, at) == SQLITE_FLOAT;
             const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(handle, at));
             const QString string = QString::fromUtf8(text, sqlite3_column_bytes(handle, at));
+            // avg(), total() and a product beyond 64 bits give Decimal units with a fraction.
+            if (fraction && kinds[at] == Value::Kind::Number)
+                return Decimal::fromUnits(std::llround(sqlite3_column_double(handle, at)));
+            if (fraction && kinds[at] == Value::Kind::Undeclared)
+                return Value::undeclared(std::llround(sqlite3_column_double(handle, at)));
             if (const auto number = fraction ? Decimal::parse(string) : std::nullopt) return *number;
             return kinds[at] == Value::Kind::Date ? Value::storedDate(string) : Value(string);
         }
@@ -129,7 +147,7 @@ void bindOne(sqlite3_stmt *statement, int place, const Value &value) {
     if (value.kind() == Value::Kind::Number) {
         sqlite3_bind_int64(statement, place, value.number().inUnits());
     } else if (value.kind() > Value::Kind::Number) {
-        sqlite3_bind_int64(statement, place, value.integer());
+        sqlite3_bind_int64(statement, place, value.asResult().integer());
     } else if (const QString text = value.text(); text.isEmpty()) {
         sqlite3_bind_text(statement, place, "", 0, SQLITE_STATIC); // never null: that would be no text at all
     } else {
@@ -243,6 +261,10 @@ Store::Statement &Store::prepare(const QString &sql) {
     if (m_statements.size() >= 300)
         std::erase_if(m_statements,
                       [](const auto &entry) { return !sqlite3_stmt_busy(entry.second->handle); });
+    return *(m_statements[sql] = compile(sql, sql.startsWith("PRAGMA")));
+}
+
+std::unique_ptr<Store::Statement> Store::compile(const QString &sql, bool plain) {
     auto statement = std::make_unique<Statement>();
     const QByteArray text = sql.toUtf8();
     const char *rest = nullptr;
@@ -251,30 +273,53 @@ Store::Statement &Store::prepare(const QString &sql) {
         throw lastError(m_db, sql);
     if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
         throw StoreError(SQLITE_MISUSE, "one statement at a time: " + sql);
+    statement->plain = plain;
+    if (!plain) statement->numeric = numericParameters(sql, m_tables);
     statement->describe();
-    return *(m_statements[sql] = std::move(statement));
+    return statement;
 }
 
 void Store::bind(Statement &statement, const Values &values) {
     if (int(values.size()) != sqlite3_bind_parameter_count(statement.handle))
         throw std::invalid_argument("wrong number of values: " + std::string(sqlite3_sql(statement.handle)));
-    for (int i = 0; i < int(values.size()); ++i) bindOne(statement.handle, i + 1, values[i]);
+    for (int place = 1; const Value &value : values) {
+        const auto field = statement.numeric.find(place);
+        if (field == statement.numeric.end() || value.kind() > Value::Kind::Integer)
+            bindOne(statement.handle, place, value);
+        else if (field->second == schema::Type::Number)
+            bindOne(statement.handle, place, value.number());
+        else
+            bindOne(statement.handle, place, value.integer());
+        ++place;
+    }
 }
 
 void Store::readEach(const QString &sql, const Values &values, const std::function<bool(const Row &)> &each) {
-    Statement &statement = prepare(sql);
+    run(prepare(sql), values, each);
+}
+
+void Store::run(Statement &statement, const Values &values, const std::function<bool(const Row &)> &each) {
     const Finish finish{statement.handle};
     bind(statement, values);
     int code = sqlite3_step(statement.handle);
     if (sqlite3_column_count(statement.handle) != int(statement.kinds.size())) statement.describe();
     for (; code == SQLITE_ROW; code = sqlite3_step(statement.handle))
         if (!each(statement.row())) return;
-    if (code != SQLITE_DONE) throw lastError(m_db, sql);
+    if (code != SQLITE_DONE) throw lastError(m_db, QString::fromUtf8(sqlite3_sql(statement.handle)));
 }
 
 Rows Store::read(const QString &sql, const Values &values) {
     Rows rows;
     readEach(sql, values, [&](const Row &row) {
+        rows.push_back(row);
+        return true;
+    });
+    return rows;
+}
+
+Rows Store::readPlain(const QString &sql) {
+    Rows rows;
+    run(*compile(sql, true), {}, [&](const Row &row) {
         rows.push_back(row);
         return true;
     });
@@ -292,15 +337,16 @@ Row Store::readOne(const QString &sql, const Values &values) {
 
 Value Store::readValue(const QString &sql, const Values &values) {
     const Row row = readOne(sql, values);
-    return row ? row.at(0) : Value();
+    return row ? row.at(0).asResult() : Value();
 }
 
 void Store::write(const std::function<void()> &change) {
-    if (m_depth > 0) return change();
+    if (m_depth > 0) return writeInside(change);
     read("BEGIN IMMEDIATE");
     ++m_depth;
     try {
         change();
+        requireTransaction();
         read("COMMIT");
         --m_depth;
     } catch (...) {
@@ -311,8 +357,27 @@ void Store::write(const std::function<void()> &change) {
     }
 }
 
+void Store::writeInside(const std::function<void()> &change) {
+    requireTransaction();
+    read("SAVEPOINT inner");
+    try {
+        change();
+        read("RELEASE inner");
+    } catch (...) {
+        if (!sqlite3_get_autocommit(m_db))
+            sqlite3_exec(m_db, "ROLLBACK TO inner; RELEASE inner", nullptr, nullptr, nullptr);
+        throw;
+    }
+}
+
+/// Whoever catches an error that ended the transaction must not go on: each change would be stored by itself.
+void Store::requireTransaction() const {
+    if (sqlite3_get_autocommit(m_db)) throw StoreError(SQLITE_IOERR, "the transaction was undone");
+}
+
 int Store::execute(const QString &sql, const Values &values) {
     if (!writing()) throw std::logic_error("change outside of write(): " + sql.toStdString());
+    requireTransaction();
     read(sql, values);
     return sqlite3_changes(m_db);
 }
@@ -371,6 +436,7 @@ qint64 Store::insert(std::string_view table, const Row &row) {
 
 qint64 Store::insert(const schema::Table &table, const Row &row) {
     if (!writing()) throw std::logic_error(std::string("change outside of write(): ") + table.name);
+    requireTransaction();
     QString &sql = m_inserts[&table];
     if (sql.isEmpty()) {
         const QString places = QString("?,").repeated(qsizetype(table.fields.size())).chopped(1);
@@ -378,11 +444,15 @@ qint64 Store::insert(const schema::Table &table, const Row &row) {
     }
     Statement &statement = prepare(sql);
     const Finish finish{statement.handle};
-    int place = 0;
+    int place = 0, known = row.has("id");
     for (const schema::Field &field : table.fields) {
         const int at = row.find(field.name);
+        known += at >= 0;
         bindOne(statement.handle, ++place, at < 0 ? fitted(field, {}) : fitted(field, row.at(at)));
     }
+    for (int i = 0; known < row.size() && i < row.size(); ++i)
+        if (row.name(i) != "id" && !table.field(row.name(i)))
+            throw std::out_of_range(std::string(table.name) + " has no field " + row.name(i));
     if (sqlite3_step(statement.handle) != SQLITE_DONE) throw lastError(m_db, table.name);
     return sqlite3_last_insert_rowid(m_db);
 }

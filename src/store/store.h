@@ -27,9 +27,10 @@ using Values = std::vector<Value>;
 
 /// The one file that holds all tables. Reads are short and complete; writes happen in write().
 ///
-/// Statements are SQL with ? for every value. Number columns hold Decimal units, so bind a Decimal and
-/// never write a literal against them: "price > ?" with Decimal(100).
-/// Reading an expression: sum(amount) reads as number(), count(*) as integer().
+/// Statements are SQL with ? for every value. Number fields hold Decimal units: "price > ?" takes 100 as a
+/// hundred dollars, "price > 100" throws, and against a longer expression only a Decimal is right.
+/// A calculated column says what it is: "count(*) AS [lines:count], sum(gamount) AS [total:amount]" gives the
+/// columns lines and total. Quantities and prices are amounts, too.
 class Store {
 public:
     /// Opens the file and makes it, with all its tables, when it doesn't exist.
@@ -42,12 +43,16 @@ public:
     Rows read(const QString &sql, const Values &values = {});
     /// The first row of the result, or an empty one.
     Row readOne(const QString &sql, const Values &values = {});
+    /// The first value of the result. A calculated one needs no declaring: take its number() or integer().
     Value readValue(const QString &sql, const Values &values = {});
+    /// For a statement whose numbers are not Decimal units: nothing in it needs declaring or binding.
+    Rows readPlain(const QString &sql);
     /// For results that should not stand in memory whole: return false to stop. Don't call the store inside.
     void readEach(const QString &sql, const Values &values, const std::function<bool(const Row &)> &each);
 
     /// One transaction. It waits for the write lock as long as it must, and undoes everything when
-    /// `change` throws. Inside another write() it belongs to the outer one. Ask the user before, not inside.
+    /// `change` throws. Inside another write() only its own changes are undone, and only the outer one
+    /// commits. Ask the user before, not inside.
     void write(const std::function<void()> &change);
     bool writing() const { return m_depth > 0; }
 
@@ -60,7 +65,8 @@ public:
     Rows view(std::string_view name, const Value &key = {});
     /// The record with this key, or an empty row.
     Row find(std::string_view table, std::string_view key, const Value &value);
-    /// Stores the fields that the table has; gives the record number. Texts are cut to their width.
+    /// Gives the record number. Texts are cut to their width, missing fields stay blank. A field that the
+    /// table lacks throws; appendByName() copies what fits.
     qint64 insert(std::string_view table, const Row &row);
     qint64 insert(const schema::Table &table, const Row &row);
     /// Writes the fields that differ. Throws StaleRecord when one of them, or the record, changed meanwhile.
@@ -77,6 +83,10 @@ public:
 private:
     struct Statement;
     Statement &prepare(const QString &sql);
+    std::unique_ptr<Statement> compile(const QString &sql, bool plain);
+    void run(Statement &statement, const Values &values, const std::function<bool(const Row &)> &each);
+    void writeInside(const std::function<void()> &change);
+    void requireTransaction() const;
     void bind(Statement &statement, const Values &values);
 
     QString m_file;

@@ -81,3 +81,65 @@ TEST_F(StoreTest, SaysWhenANumberIsTooWide) {
     row.set("listprice", Decimal(qint64(10000000000)));
     EXPECT_THROW(add("goods", row), std::range_error);
 }
+
+TEST_F(StoreTest, ACalculatedColumnIsDeclaredOrThrows) {
+    add("goods", goods("A01", 100));
+    add("goods", goods("A02", 7));
+    const Row row = store.readOne("SELECT count(*) AS [kinds:count], sum(listprice) AS [total:amount], "
+                                  "avg(listprice) AS [mean:amount], sum(listprice) AS bare FROM goods");
+    EXPECT_EQ(row["kinds"].number(), Decimal(2));
+    EXPECT_EQ(row["total"].text(), "107");
+    EXPECT_EQ(row["mean"].text(), "53.5");
+    EXPECT_THROW(row["bare"].text(), std::logic_error);
+    EXPECT_THROW(row["bare"].number(), std::logic_error);
+    EXPECT_THROW(store.readValue("SELECT sum(listprice) FROM goods").text(), std::logic_error);
+}
+
+TEST_F(StoreTest, ANumberIsBoundInTheUnitsOfItsField) {
+    add("goods", {{"goodno", "A01"}, {"listprice", Decimal::from(u"35.5")}, {"notaxmk", 1}});
+    const struct {
+        const char *condition;
+        Values values;
+        int found;
+    } cases[] = {
+        {"listprice > ?", {100}, 0},
+        {"goodno <> '?' AND g.listprice<=?", {36}, 1},
+        {"listprice BETWEEN ? AND ?", {35, 36}, 1},
+        {"listprice IN (?, ?)", {1, "35.5"}, 1},
+        {"abs(listprice) < ?2 AND length(goodno) = ?1", {3, 36}, 1},
+        {"notaxmk = ?", {Decimal(1)}, 1},
+        {"listprice > 0 AND length(goodno) = 3", {}, 1},
+    };
+    const QString select = "SELECT count(*) FROM goods g WHERE ";
+    for (const auto &[condition, values, found] : cases)
+        EXPECT_EQ(store.readValue(select + condition, values).integer(), found) << condition;
+    EXPECT_THROW(store.read(select + "listprice > 100"), std::logic_error);
+}
+
+TEST_F(StoreTest, RefusesAFieldThatTheTableLacks) {
+    EXPECT_THROW(add("dgoods", {{"goodno", "A01"}, {"quantiy", 5}}), std::out_of_range);
+    EXPECT_TRUE(store.read("SELECT id FROM dgoods").empty());
+}
+
+TEST_F(StoreTest, AnInnerWriteThatFailsIsUndoneAlone) {
+    store.write([&] {
+        add("goods", goods("A01", 10));
+        EXPECT_THROW(store.write([&] {
+            add("goods", goods("A02", 10));
+            throw std::runtime_error("a bad row");
+        }),
+                     std::runtime_error);
+        add("goods", goods("A03", 10));
+    });
+    EXPECT_EQ(store.readValue("SELECT group_concat(goodno) FROM goods").text(), "A01,A03");
+}
+
+TEST_F(StoreTest, NothingIsStoredAfterAnErrorThatEndedTheTransaction) {
+    EXPECT_THROW(store.write([&] {
+        add("goods", goods("A01", 10));
+        store.read("ROLLBACK"); // as a full disk does
+        store.insert("goods", goods("A02", 10));
+    }),
+                 StoreError);
+    EXPECT_TRUE(store.read("SELECT id FROM goods").empty());
+}
