@@ -55,10 +55,11 @@ GoodsCode findUnit(Shop &shop, const QString &code) {
 }
 
 Rows unitsOf(Store &store, const QString &goods) {
-    return store.read("SELECT goodno, goodname, unit, CASE pqty WHEN 0 THEN ? ELSE pqty END AS pqty, "
-                      "(SELECT unit FROM goods WHERE goodno=?) AS ounit "
-                      "FROM goods WHERE goodno=? OR pgoodno=? ORDER BY goodno, id",
-                      {Decimal(1), goods, goods, goods});
+    return store.read(
+        "SELECT goodno, goodname, unit, CASE pqty WHEN 0 THEN ? ELSE pqty END AS [pqty:amount], "
+        "(SELECT unit FROM goods WHERE goodno=?) AS ounit "
+        "FROM goods WHERE goodno=? OR pgoodno=? ORDER BY goodno, id",
+        {Decimal(1), goods, goods, goods});
 }
 
 bool sellsBySerial(const Settings &settings) {

@@ -121,8 +121,8 @@ TEST_F(PapersTest, detailsOfAnInvoiceAddUp) {
     shop.settings.set(Setting::sys_amount_decimals, "2");
     sell("G1", "蛋糕", 8, Decimal::from(u"2.95"));
     shop.store.write([&] {
-        shop.store.execute("UPDATE outp SET taxmark = 1, tax3 = ?, tamount = ?",
-                           {Decimal::from(u"1.18"), Decimal::from(u"24.78")});
+        shop.store.execute("UPDATE outp SET taxmark = ?, tax3 = ?, tamount = ?",
+                           {1, Decimal::from(u"1.18"), Decimal::from(u"24.78")});
     });
     ASSERT_TRUE(printInvoice(shop, paper()).ok());
     const QByteArray page = output("pdftotext", {"-layout", paperFolder + "/AB12345678-2.pdf", "-"});

@@ -13,19 +13,19 @@ std::vector<std::string> words(const std::string &list) {
 }
 }
 
-TEST(Schema, IsComplete) {
+/// What the shops in use have stored: later versions only add to it.
+TEST(Schema, NothingIsLost) {
     size_t fields = 0, indexes = 0, unique = 0;
     for (const auto &table : schema::tables()) {
         fields += table.fields.size();
         indexes += table.indexes.size();
         for (const auto &index : table.indexes) unique += index.unique;
     }
-    EXPECT_EQ(schema::tables().size(), 37u);
-    EXPECT_EQ(schema::views().size(), 38u);
-    EXPECT_EQ(fields, 987u + 2 + 75 + 62 + 2); // held sales also have every field of a sale
-    EXPECT_EQ(indexes,
-              53u + 6); // lists of kinds, units and customer categories in use; invoices of prepayments
-    EXPECT_EQ(unique, 3u);
+    EXPECT_GE(schema::tables().size(), 37u);
+    EXPECT_GE(schema::views().size(), 38u);
+    EXPECT_GE(fields, 1128u);
+    EXPECT_GE(indexes, 59u);
+    EXPECT_EQ(unique, 3u); // another one would refuse data that are stored
 }
 
 TEST(Schema, NamesAreUniqueAndFound) {
