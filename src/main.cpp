@@ -1,5 +1,6 @@
 #include "all_windows.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "framework/widgets/message_box.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_care.h"
@@ -12,6 +13,7 @@
 #include <QDir>
 #include <QLibraryInfo>
 #include <QLockFile>
+#include <QScopeGuard>
 #include <QScreen>
 #include <QTranslator>
 
@@ -31,13 +33,12 @@ public:
         , m_messages(messages) {}
     bool notify(QObject *receiver, QEvent *event) override try {
         return QApplication::notify(receiver, event);
-    } catch (const Refusal &refusal) {
-        m_messages.msgbox(refusal.text());
-        return true;
     } catch (const std::exception &problem) {
-        m_messages.msgbox("W" + QString::fromUtf8(problem.what()));
+        tellProblem(m_messages, log, problem);
         return true;
     }
+
+    ChangeLog *log = nullptr; ///< while a shop is open
 
 private:
     Messages &m_messages;
@@ -55,6 +56,8 @@ int run(Application &app, const QString &folder, Messages &messages) try {
     if (!till.tryLock(0) && !messages.ask("Y此系統已在這台機器上開啟,是否再開一個")) return 0;
     Installation installation(folder, messages);
     Shop &shop = installation.shop;
+    app.log = &shop.log;
+    const auto closed = qScopeGuard([&] { app.log = nullptr; });
     useEnglish(shop.settings.on(Setting::ui_english));
     QTranslator chinese;
     if (!usesEnglish() && chinese.load("qtbase_zh_TW", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
@@ -69,7 +72,7 @@ int run(Application &app, const QString &folder, Messages &messages) try {
     home.showFullScreen();
     return app.exec();
 } catch (const std::exception &problem) {
-    messages.msgbox("W" + QString::fromUtf8(problem.what()));
+    tellProblem(messages, nullptr, problem);
     return 1;
 }
 }

@@ -53,7 +53,7 @@ QList<QStringList> csv::rows(const QByteArray &file, QChar separator) {
             cell += c;
         }
     }
-    if (quoted) throw std::runtime_error("a quote is not closed");
+    if (quoted) throw std::runtime_error("引號沒有結束");
     if (!cell.isEmpty() || !row.isEmpty()) endRow();
     return rows;
 }

@@ -19,7 +19,7 @@ const unsigned char *bytes(const QByteArray &b) {
 
 QByteArray randomBytes(int count) {
     QByteArray result(count, 0);
-    if (RAND_bytes(bytes(result), count) != 1) throw std::runtime_error("no random numbers from the system");
+    if (RAND_bytes(bytes(result), count) != 1) throw std::runtime_error("系統無法產生亂數");
     return result;
 }
 
@@ -74,7 +74,7 @@ std::optional<QByteArray> run(const EVP_CIPHER *cipher, Way way, const QByteArra
 
 QString secret::hashPassword(const QString &password) {
     const QByteArray salt = randomBytes(16), hash = scrypt(password, salt, {});
-    if (hash.isEmpty()) throw std::runtime_error("the password could not be hashed");
+    if (hash.isEmpty()) throw std::runtime_error("密碼無法加密");
     return QString::fromLatin1("scrypt$15$8$1$" + salt.toBase64() + '$' + hash.toBase64());
 }
 
@@ -115,7 +115,7 @@ QByteArray secret::keyFile(const QString &path) {
 QString secret::seal(const QByteArray &key, const QString &name, const QString &text) {
     const QByteArray nonce = randomBytes(nonceSize);
     const auto sealed = run(EVP_aes_256_gcm(), Way::Encrypt, key, nonce, text.toUtf8(), name.toUtf8());
-    if (!sealed) throw std::runtime_error("a secret could not be encrypted");
+    if (!sealed) throw std::runtime_error("密碼無法加密");
     return QString::fromLatin1((nonce + *sealed).toBase64());
 }
 

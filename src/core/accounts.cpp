@@ -11,6 +11,7 @@ constexpr const char *functions[] = {
     "貨品", "庫存", "銷退", "折扣%", "贈品", "日報", "折讓", "單折",     "折扣(全單)", "客戶",
     "歷史", "客修", "統編", "速查",  "換班", "出勤", "送單", "結帳",     "錢櫃",       "現金",
     "取回", "保留", "作廢", "查單",  "序號", "刪除", "修改", "收銀人員", "發票列印"};
+static_assert(std::size(functions) == size_t(Guarded::PrintInvoice) + 1);
 
 QString accountText(const QString &typed) { return big5::fit(typed.trimmed(), 10); }
 QString passwordText(const QString &typed) { return typed.trimmed().left(20); }
@@ -104,11 +105,11 @@ QString getfunchk(const Session &session, const QString &function) {
     const auto found = std::ranges::find_if(
         functions, [&](const char *name) { return function == QString::fromUtf8(name); });
     if (found == std::end(functions)) return {};
-    return session.deniedFunctions.mid(found - functions, 1) == "1" ? "1" : "0";
+    return session.may(Guarded(found - functions)) ? "0" : "1";
 }
 
-bool mayUse(const Session &session, Messages &messages, const QString &function) {
-    if (getfunchk(session, function) != "1") return true;
+bool mayUse(const Session &session, Messages &messages, Guarded function) {
+    if (session.may(function)) return true;
     messages.msgbox("S 目前帳號無使用此功能的權限,請洽系統管理員");
     return false;
 }

@@ -33,12 +33,13 @@ void createFirstAccount(Settings &settings, const QString &account, const QStrin
 /// The same for an unattended set-up: the password is the first line of `input`. Gives the exit code.
 int createFirstAccount(Settings &settings, const QString &account, QTextStream &input, QTextStream &output);
 
-/// The functions of the counter that an account can be barred from, in the order of `funchk01` to `funchk29`.
+/// The names of the guarded functions, in their order.
 std::span<const char *const> guardedFunctions();
-/// "1" when whoever is signed in is barred from the function, "0" when not; empty for an unknown name.
+/// For scripts: "1" when whoever is signed in is barred from the function, "0" when not; empty for an unknown
+/// name.
 QString getfunchk(const Session &session, const QString &function);
 /// First step of every guarded function. Tells a barred user so.
-bool mayUse(const Session &session, Messages &messages, const QString &function);
+bool mayUse(const Session &session, Messages &messages, Guarded function);
 
 /// With rights on, only accounts that are marked for it see what goods cost and what they earn.
 bool seesCost(const Shop &shop);

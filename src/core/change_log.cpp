@@ -20,7 +20,7 @@ const schema::Table logTable{"",
                              {}};
 constexpr int mostEntries = 10000;
 
-QString inWords(const QString &control, bool english) {
+QString controlInWords(const QString &control, bool english) {
     static constexpr struct {
         const char *control, *chinese, *english;
     } words[] = {{"newbtn", "新增", "New"},     {"seabtn", "查詢", "Inquiry"},
@@ -58,7 +58,7 @@ void ChangeLog::insert(const QString &caption, const QString &document, const QS
               {"sysname", caption},
               {"tradeno", document},
               {"starttime", now.toString("HH:mm:ss")},
-              {"cmdname", inWords(control, m_settings.on(Setting::ui_english))},
+              {"cmdname", controlInWords(control, m_settings.on(Setting::ui_english))},
               {"hostid", station},
               {"osuser", osUser},
               {"dbuser", m_session.user},

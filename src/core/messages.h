@@ -19,5 +19,7 @@ class Messages {
 public:
     virtual ~Messages() = default;
     virtual Answer msgbox(const QString &text) = 0;
+    /// Hears of a mistake in the program itself before the user is told, so that a test can fail on it.
+    virtual void ownFault(const QString & /*technical*/) {}
     bool ask(const QString &text) { return msgbox(text) == Answer::Yes; }
 };

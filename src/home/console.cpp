@@ -1,6 +1,7 @@
 #include "home/console.h"
 #include "base/text.h"
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "core/commands.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
@@ -93,12 +94,7 @@ void Console::ask(const QString &question, const QString &start, int mostCharact
 }
 
 void Console::save(const QString &message) {
-    try {
-        m_settings.save();
-        m_shop.messages.msgbox("S" + message);
-    } catch (const std::exception &error) {
-        m_shop.messages.msgbox("W" + QString::fromUtf8(error.what()));
-    }
+    if (attempt(m_shop, [&] { m_settings.save(); })) m_shop.messages.msgbox("S" + message);
     showMenu();
 }
 

@@ -1,5 +1,6 @@
 #include "home/first_start.h"
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/theme.h"
@@ -48,10 +49,8 @@ private:
         createFirstAccount(m_shop.settings, m_form->value("account").text(), password);
         if (m_sample->isChecked()) loadSample(m_shop);
         accept();
-    } catch (const Refusal &refusal) {
-        m_shop.messages.msgbox(refusal.text());
     } catch (const std::exception &problem) {
-        m_shop.messages.msgbox("W" + QString::fromUtf8(problem.what()));
+        tellProblem(m_shop.messages, &m_shop.log, problem);
     }
 
     Shop &m_shop;

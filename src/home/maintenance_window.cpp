@@ -1,6 +1,7 @@
 #include "home/maintenance_window.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "core/commands.h"
 #include "core/maintenance.h"
 #include "framework/forms/dialog.h"
@@ -106,10 +107,8 @@ void MaintenanceWindow::work(const std::function<void(const maintenance::Steps &
     } catch (const maintenance::InUse &refusal) {
         say(refusal.text());
         reject();
-    } catch (const Refusal &refusal) {
-        say(refusal.text());
     } catch (const std::exception &error) {
-        say(QString(failure) + QString::fromUtf8(error.what()));
+        tellProblem(m_shop.messages, &m_shop.log, error, failure);
     }
     setEnabled(true);
     m_progress->setValue(0);
@@ -118,7 +117,7 @@ void MaintenanceWindow::work(const std::function<void(const maintenance::Steps &
 void MaintenanceWindow::maintain() {
     if (typed().startsWith('@')) return runCommand(typed().mid(1));
     work([this](const maintenance::Steps &steps) { maintenance::run(m_shop, typed(), steps); },
-         "S資料索引完成", "W維護未完成: ");
+         "S資料索引完成", "W維護未完成:");
 }
 
 void MaintenanceWindow::runCommand(const QString &command) {
@@ -138,7 +137,7 @@ void MaintenanceWindow::runCommand(const QString &command) {
 void MaintenanceWindow::upgrade() {
     const auto sample = [this] { loadSample(m_shop); };
     work([&](const maintenance::Steps &steps) { maintenance::upgrade(m_shop, typed(), sample, steps); },
-         "S資料結構更新完成", "W更新未完成,資料未變更: ");
+         "S資料結構更新完成", "W更新未完成,資料未變更:");
 }
 
 void MaintenanceWindow::loadSamples() {
@@ -154,12 +153,10 @@ void MaintenanceWindow::checkData() {
                                                             : realPath(m_shop.folder, typedFolder);
     if (!QDir(folder).exists()) return endProgram("W資料儲存位置錯誤!,請重新進入系統!");
     say("C惟一性重整中,請稍後!");
-    try {
+    attempt(m_shop, [&] {
         maintenance::removeDuplicateSales(folder);
         endProgram("S資料檢核完成!,請重新進入系統,執行匯入結構更新!");
-    } catch (const std::exception &error) {
-        say("W" + QString::fromUtf8(error.what()));
-    }
+    });
 }
 
 void MaintenanceWindow::endProgram(const QString &message) {

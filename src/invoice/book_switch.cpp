@@ -1,3 +1,4 @@
+#include "core/attempt.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/kinds/picker.h"
@@ -33,7 +34,7 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
     const auto confirm = [&] {
         if (!form->check()) return;
         const QString key = switches ? form->value("tradeno").text() : QString();
-        try {
+        attempt(desk.shop, [&] {
             if (key.isEmpty()) {
                 books.adjust(form->value("count").text());
             } else {
@@ -41,9 +42,7 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
                 desk.shop.messages.msgbox("S系統參數更新完成,請關閉本系統,重新進入");
             }
             dialog.accept();
-        } catch (const Refusal &refusal) {
-            desk.shop.messages.msgbox(refusal.text());
-        }
+        });
     };
     dialog.add(new NumberPad, 1);
     dialog.buttons->stretch();

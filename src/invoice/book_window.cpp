@@ -1,3 +1,4 @@
+#include "core/attempt.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/key.h"
@@ -53,29 +54,25 @@ bool buyBook(const Desk &desk) {
         dialog.buttons
             ->add("取號", "Fetch",
                   [&] {
-                      try {
+                      attempt(desk.shop, [&] {
                           const InvoiceNumbers numbers =
                               fetchNumbers(settings.text(Setting::einv_platform_url),
                                            InvoicePeriod::of(desk.shop.clock.today()));
                           form->setValue("track", numbers.track);
                           form->setValue("first", numbers.first);
                           form->setValue("last", numbers.last);
-                      } catch (const Refusal &refusal) {
-                          desk.shop.messages.msgbox(refusal.text());
-                      }
+                      });
                   })
             ->setObjectName("fetch");
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] {
-        try {
+        attempt(desk.shop, [&] {
             const QString key = InvoiceBooks(desk.shop).buy(
                 {form->value("track").text(), form->value("first").text(), form->value("last").text()});
             desk.shop.messages.msgbox("S新增購買發票序號:" + key);
             dialog.accept();
-        } catch (const Refusal &refusal) {
-            desk.shop.messages.msgbox(refusal.text());
-        }
+        });
     });
     return dialog.ask(form);
 }

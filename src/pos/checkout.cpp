@@ -1,5 +1,6 @@
 #include "pos/checkout.h"
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "core/change_log.h"
 #include "core/format.h"
 #include "devices/drawer.h"
@@ -16,19 +17,6 @@
 
 namespace {
 const QString screen = QStringLiteral("前台收銀管理系統"); ///< in the change log
-
-/// Does what only the store or a rule can refuse, and tells it when they do.
-bool attempt(Messages &messages, const QString &failure, const std::function<void()> &steps) {
-    try {
-        steps();
-        return true;
-    } catch (const Refusal &refusal) {
-        messages.msgbox(refusal.text());
-    } catch (const std::exception &error) {
-        messages.msgbox(failure + QString::fromUtf8(error.what()));
-    }
-    return false;
-}
 
 /// Whether a sale gets an invoice when nobody says otherwise.
 bool usuallyPrints(const Settings &settings) {
@@ -58,7 +46,7 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
     const TryAgain again = [&](const QString &problem) { // the customer needn't wait for the printer
         return shop.messages.msgbox("R" + problem + change) == Answer::Retry;
     };
-    attempt(shop.messages, "W交易已存檔,但無法列印:\n", [&] {
+    const auto print = [&] {
         const auto paper = SalePaper::read(shop, number);
         if (!paper) return;
         if (invoiceWanted && getsPaper(stored.header)) {
@@ -66,10 +54,12 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
             tell(shop.messages, printInvoice(shop, *paper, again));
             log("存檔完-列發票-END");
         }
-        if (mayUse(shop.session, shop.messages, "送單"))
+        if (mayUse(shop.session, shop.messages, Guarded::Receipts))
             tell(shop.messages, printReceipts(shop, *paper, again));
-    });
-    if (shop.settings.on(Setting::drawer_open_on_receipt) && mayUse(shop.session, shop.messages, "錢櫃"))
+    };
+    attempt(shop, print, "W交易已存檔,但無法列印:");
+    if (shop.settings.on(Setting::drawer_open_on_receipt) &&
+        mayUse(shop.session, shop.messages, Guarded::Drawer))
         tell(shop.messages, openDrawer(shop, DrawerFor::Button));
 }
 }
@@ -80,11 +70,11 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     const auto log = [&](const QString &action) {
         shop.log.insert(screen, sale["tradeno"].text(), "Shape12", action);
     };
-    if (!mayUse(shop.session, shop.messages, "結帳")) return std::nullopt;
+    if (!mayUse(shop.session, shop.messages, Guarded::Checkout)) return std::nullopt;
 
     bool prints = choices.printsInvoice.value_or(usuallyPrints(shop.settings));
     Decimal charge;
-    const bool payable = attempt(shop.messages, "W", [&] {
+    const bool payable = attempt(shop, [&] {
         charge = addServiceCharge(shop, sale);
         if (const auto refused = saleRefusal(shop, sale, prints)) throw Refusal(*refused);
     });
@@ -114,7 +104,8 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     if (!prints) log("關掉結帳畫面進入存檔");
 
     std::optional<StoredSale> stored;
-    if (!attempt(shop.messages, "S存檔不成功,請重存!\n", [&] { stored = saveSale(shop, sale, prints); }))
+    if (!attempt(
+            shop, [&] { stored = saveSale(shop, sale, prints); }, "S存檔不成功,請重存!"))
         return std::nullopt;
     tell(shop.messages, drawer);
     handOver(shop, *stored, prints);

@@ -1,4 +1,5 @@
 #include "pos/line_editor.h"
+#include "core/attempt.h"
 #include "core/format.h"
 #include "framework/forms/dialog.h"
 #include "framework/widgets/key.h"
@@ -83,14 +84,10 @@ bool LineEditor::apply() {
     const SaleRules &rules = m_sale.rules();
     const int line = m_sale.lineWithKey(m_line.key());
     if (line < 0) return true;
-    try {
+    return attempt(m_desk.shop, [&] {
         changeLine(m_sale, line, typed(m_quantity, m_line.quantity(), rules.quantityDecimals),
                    typed(m_price, m_line.price(), rules.priceDecimals), m_remark->text().trimmed());
-        return true;
-    } catch (const Refusal &refusal) {
-        m_desk.shop.messages.msgbox(refusal.text());
-        return false;
-    }
+    });
 }
 
 void LineEditor::confirm() {

@@ -307,7 +307,7 @@ void PaymentWindow::clear() {
 void PaymentWindow::redeemPoints(QLineEdit *field) {
     if (!m_desk.shop.settings.is(S::pts_redeem_mode, '1')) {
         m_desk.shop.messages.msgbox("S 扣點方式不為結帳點數換算，故無法使用此功能");
-    } else if (const auto worth = m_desk.open("getusepoint", {m_sale.customer()})) {
+    } else if (const auto worth = m_desk.with(m_sale).open("getusepoint", {m_sale.customer()})) {
         field->setText(worth->number().text());
     }
 }
@@ -342,7 +342,7 @@ void PaymentWindow::confirm() {
 }
 
 void PaymentWindow::payCash() {
-    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, "現金")) return;
+    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, Guarded::Cash)) return;
     log("Scmdbtn6", "payf點現金");
     for (const auto &[tender, field] : m_fields) {
         if (tender != Tender::Cash) continue;
@@ -364,7 +364,7 @@ void PaymentWindow::reject() {
 
 /// A sale without invoice is zero-rated where the installation says so.
 void PaymentWindow::togglePrinting() {
-    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, "發票列印")) return;
+    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, Guarded::PrintInvoice)) return;
     m_printsInvoice = !m_printsInvoice;
     m_printKey->setText(m_printsInvoice ? "要印發票" : "不印發票");
     if (!m_desk.shop.settings.is(S::pos_noinvoice_tax, '0')) return;
@@ -373,7 +373,7 @@ void PaymentWindow::togglePrinting() {
 }
 
 void PaymentWindow::openDrawer() {
-    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, "錢櫃")) return;
+    if (!mayUse(m_desk.shop.session, m_desk.shop.messages, Guarded::Drawer)) return;
     log("Scmdbtn12", "payf開錢櫃");
     openDrawerByKey(m_desk.shop);
 }

@@ -1,5 +1,6 @@
 #include "base/big5.h"
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_care.h"
 #include "pos/line_editor.h"
@@ -21,15 +22,9 @@ void SalesWindow::say(const QString &message) {
 }
 
 bool SalesWindow::attempt(const std::function<void()> &steps) {
-    try {
-        steps();
-        return true;
-    } catch (const Refusal &refusal) {
-        say(refusal.text());
-    } catch (const StoreError &error) {
-        say("W" + QString::fromUtf8(error.what()));
-    }
-    return false;
+    const bool went = ::attempt(m_desk.shop, steps);
+    if (!went) ++m_said;
+    return went;
 }
 
 namespace {
@@ -155,7 +150,8 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
     EntryResult result;
     if (!attempt([&] { result = addGoods(m_desk.shop, m_sale, code, rules, questions); })) return false;
     for (const QString &problem : result.problems) say(problem);
-    if (result.outcome == EntryResult::Combination) m_desk.open("bomadd", {result.combination["goodno"]});
+    if (result.outcome == EntryResult::Combination)
+        m_desk.with(m_sale).open("bomadd", {result.combination["goodno"]});
     if (result.opensChange) editLine(result.line);
     return !result.keepsEntry;
 }

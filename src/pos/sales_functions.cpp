@@ -39,58 +39,59 @@ bool isAdjusted(const Settings &) { return qEnvironmentVariableIsSet("ZARADIDO_A
 // clang-format off
 std::span<const SalesFunction> SalesWindow::functions() {
     using F = SalesFunction;
+    using G = Guarded;
     using W = SalesWindow;
     constexpr auto First = F::First, Second = F::Second, Keypad = F::Keypad, Foot = F::Foot;
     static const F table[] = {
-        {"Shape30", "保留", "Alt+O", "保留", &W::hold},
-        {"Shape34", "取回", "Alt+N", "取回", &W::recall},
-        {"Shape39", "銷退", "Alt+3", "銷退", &W::returnGoods},
-        {"Shape13", "作廢", "Alt+P", "作廢", &W::voidInvoice, First, Key::Danger},
-        {"Shape42", "發票", "Alt+K", "", &W::invoiceBooks},
-        {"Shape47", "送單", "Alt+L", "送單", &W::printReceipts},
+        {"Shape30", "保留", "Alt+O", G::Hold, &W::hold},
+        {"Shape34", "取回", "Alt+N", G::Recall, &W::recall},
+        {"Shape39", "銷退", "Alt+3", G::Return, &W::returnGoods},
+        {"Shape13", "作廢", "Alt+P", G::Void, &W::voidInvoice, First, Key::Danger},
+        {"Shape42", "發票", "Alt+K", {}, &W::invoiceBooks},
+        {"Shape47", "送單", "Alt+L", G::Receipts, &W::printReceipts},
 
-        F::nextEntry("Shape31", "折扣%", "Alt+4", "折扣%", "輸入折扣%"),
-        F::nextEntry("Shape35", "單折", "Alt+8", "單折", "單品折扣%"),
-        F::nextEntry("Shape6", "折讓", "Alt+7", "折讓", "折讓"),
-        F::nextEntry("Shape41", "全單折扣", "Alt+9", "折扣(全單)", "輸入折扣"),
-        {"Shape33", "贈品", "Alt+5", "贈品", &W::gift},
-        {"Shape25", "取消交易", "F10", "", &W::cancelSale, First, Key::Danger},
+        F::nextEntry("Shape31", "折扣%", "Alt+4", G::DiscountPercent, "輸入折扣%"),
+        F::nextEntry("Shape35", "單折", "Alt+8", G::LineDiscount, "單品折扣%"),
+        F::nextEntry("Shape6", "折讓", "Alt+7", G::Allowance, "折讓"),
+        F::nextEntry("Shape41", "全單折扣", "Alt+9", G::SaleDiscount, "輸入折扣"),
+        {"Shape33", "贈品", "Alt+5", G::Gift, &W::gift},
+        {"Shape25", "取消交易", "F10", {}, &W::cancelSale, First, Key::Danger},
 
-        {"Shape37", "客戶", "Alt+A", "客戶", &W::customerOrTax},
-        F::nextEntry("Shape28", "客修", "Alt+C", "客修", "客戶修改"),
-        {"Shape44", "速查", "Alt+F", "速查", &W::searchCustomer},
-        F::opens("Shape43", "歷史", "Alt+B", "歷史", "lookoutph", First),
-        F::nextEntry("Shape10", "統編", "Alt+E", "統編", "修改統編"),
-        {"Shape7", "貨品", "Alt+1", "貨品", &W::lookUpGoods},
+        {"Shape37", "客戶", "Alt+A", G::Customer, &W::customerOrTax},
+        F::nextEntry("Shape28", "客修", "Alt+C", G::EditCustomer, "客戶修改"),
+        {"Shape44", "速查", "Alt+F", G::SearchCustomer, &W::searchCustomer},
+        F::opens("Shape43", "歷史", "Alt+B", G::History, "lookoutph", First),
+        F::nextEntry("Shape10", "統編", "Alt+E", G::BusinessNumber, "修改統編"),
+        {"Shape7", "貨品", "Alt+1", G::Goods, &W::lookUpGoods},
 
-        {"Shape36", "庫存", "Alt+2", "庫存", &W::lookUpStock},
-        F::opens("Shape45", "日報", "Alt+6", "日報", "dateopt", First),
-        {"Shape11", "換班", "Alt+H", "換班", &W::changeShift},
-        F::opens("Shape38", "出勤", "Alt+I", "出勤", "punch", First),
-        {"Shape32", "錢櫃", "F4", "錢櫃", &W::drawer},
-        {"more", "更多", "Alt+Z", "", &W::more},
+        {"Shape36", "庫存", "Alt+2", G::Stock, &W::lookUpStock},
+        F::opens("Shape45", "日報", "Alt+6", G::DayReport, "dateopt", First),
+        {"Shape11", "換班", "Alt+H", G::ChangeShift, &W::changeShift},
+        F::opens("Shape38", "出勤", "Alt+I", G::TimeClock, "punch", First),
+        {"Shape32", "錢櫃", "F4", G::Drawer, &W::drawer},
+        {"more", "更多", "Alt+Z", {}, &W::more},
 
-        F::opens("Shape40", "查單", "F6", "查單", "chkgoods", Second),
-        {"Scmdbtn28", "收銀人員", "Alt+S", "收銀人員", &W::changeCashier, Second},
-        F::opens("Scmdbtn34", "備註", "Alt+R", "", "outprem", Second),
-        {"Scmdbtn31", "快速輸入", "Alt+U", "", &W::quickInput, Second, Key::Plain, hasQuickInput},
-        {"Scmdbtn35", "促銷計算", "Alt+T", "", &W::secondItems, Second, Key::Plain, hasSecondItem},
-        {"Scmdbtn33", "切換版面", "Alt+V", "", &W::switchTiles, Second, Key::Plain, hasWideCatalogue},
-        {"Image36", "序號設定", "Alt+X", "序號", &W::callNumber, Second},
-        F::opens("Scmdbtn30", "點數折讓", "Alt+W", "", "getusepoint", Second, redeemsPoints),
-        F::opens("Scmdbtn29", "佣金比例", "Alt+Y", "", "outpcomm", Second, hasCommission),
-        F::opens("Shape46", "點數增減", "Alt+0", "", "adpointadd", Second, hasPoints),
-        F::opens("Shape48", "預收款", "F11", "", "preoutadd", Second, hasPrepayment),
-        F::opens("Image2", "調整劃面", "", "", "Scr_output4", Second, isAdjusted),
-        {"back", "返回", "", "", &W::more, Second},
+        F::opens("Shape40", "查單", "F6", G::FindSale, "chkgoods", Second),
+        {"Scmdbtn28", "收銀人員", "Alt+S", G::Cashier, &W::changeCashier, Second},
+        F::opens("Scmdbtn34", "備註", "Alt+R", {}, "outprem", Second),
+        {"Scmdbtn31", "快速輸入", "Alt+U", {}, &W::quickInput, Second, Key::Plain, hasQuickInput},
+        {"Scmdbtn35", "促銷計算", "Alt+T", {}, &W::secondItems, Second, Key::Plain, hasSecondItem},
+        {"Scmdbtn33", "切換版面", "Alt+V", {}, &W::switchTiles, Second, Key::Plain, hasWideCatalogue},
+        {"Image36", "序號設定", "Alt+X", G::CallNumber, &W::callNumber, Second},
+        F::opens("Scmdbtn30", "點數折讓", "Alt+W", {}, "getusepoint", Second, redeemsPoints),
+        F::opens("Scmdbtn29", "佣金比例", "Alt+Y", {}, "outpcomm", Second, hasCommission),
+        F::opens("Shape46", "點數增減", "Alt+0", {}, "adpointadd", Second, hasPoints),
+        F::opens("Shape48", "預收款", "F11", {}, "preoutadd", Second, hasPrepayment),
+        F::opens("Image2", "調整劃面", "", {}, "Scr_output4", Second, isAdjusted),
+        {"back", "返回", "", {}, &W::more, Second},
 
-        {"Shape27", "清除輸入", "Alt+Q", "", &W::clearEntry, Keypad},
-        {"Shape8", "刪除項次", "F7", "刪除", &W::removeLine, Keypad, Key::Danger, nullptr, "刪除項次"},
-        {"Shape9", "修改項次", "F8", "修改", &W::changeLine, Keypad, Key::Plain, nullptr, "修改項次"},
+        {"Shape27", "清除輸入", "Alt+Q", {}, &W::clearEntry, Keypad},
+        {"Shape8", "刪除項次", "F7", G::RemoveLine, &W::removeLine, Keypad, Key::Danger, nullptr, "刪除項次"},
+        {"Shape9", "修改項次", "F8", G::ChangeLine, &W::changeLine, Keypad, Key::Plain, nullptr, "修改項次"},
 
-        {"Shape1", "離開", "F9", "", &W::leave, Foot},
-        {"Shape29", "現金", "F5", "現金", &W::payCash, Foot, Key::Second},
-        {"Shape12", "結帳", "F3", "結帳", &W::pay, Foot, Key::Main},
+        {"Shape1", "離開", "F9", {}, &W::leave, Foot},
+        {"Shape29", "現金", "F5", G::Cash, &W::payCash, Foot, Key::Second},
+        {"Shape12", "結帳", "F3", G::Checkout, &W::pay, Foot, Key::Main},
     };
     return table;
 }
@@ -101,11 +102,11 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
     const bool typing = function.run == &SalesWindow::clearEntry;
     const bool ends = function.run == &SalesWindow::cancelSale || function.run == &SalesWindow::leave;
     if (!typing && !closeEditor(!ends)) return;
-    if (*function.right && !mayUse(shop.session, shop.messages, QString::fromUtf8(function.right))) return;
+    if (function.right && !mayUse(shop.session, shop.messages, *function.right)) return;
     if (*function.status && (byKey || !function.run))
         setStatus(QString::fromUtf8(function.status));
     else if (*function.window)
-        m_desk.open(function.window);
+        m_desk.with(m_sale).open(function.window);
     else
         (this->*function.run)();
     if (!typing) focusEntry();

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/session.h"
 #include "core/settings.h"
 #include "framework/widgets/key.h"
 
@@ -10,8 +11,8 @@ struct SalesFunction {
 
     const char *name; ///< of the control, as scripts know it
     const char *caption;
-    const char *key;   ///< of the keyboard
-    const char *right; ///< function that an account can be barred from; empty: everybody's
+    const char *key;              ///< of the keyboard
+    std::optional<Guarded> right; ///< none: everybody's
     void (SalesWindow::*run)();
     Place place = First;
     Key::Look look = Key::Plain;
@@ -22,11 +23,11 @@ struct SalesFunction {
     const char *window = ""; ///< instead of running, it opens this window
 
     static constexpr SalesFunction nextEntry(const char *name, const char *caption, const char *key,
-                                             const char *right, const char *status) {
+                                             std::optional<Guarded> right, const char *status) {
         return {name, caption, key, right, nullptr, First, Key::Plain, nullptr, status};
     }
     static constexpr SalesFunction opens(const char *name, const char *caption, const char *key,
-                                         const char *right, const char *window, Place place,
+                                         std::optional<Guarded> right, const char *window, Place place,
                                          bool (*exists)(const Settings &) = nullptr) {
         return {name, caption, key, right, nullptr, place, Key::Plain, exists, "", window};
     }

@@ -12,23 +12,22 @@
 #include <sqlite3.h>
 
 namespace {
-QString explained(int code, const QString &reason) {
-    const QString words = [&]() -> QString {
-        switch (code & 0xFF) {
-        case SQLITE_FULL: return text("磁碟空間已滿,請先清出空間", "The disk is full, please make room");
-        case SQLITE_CANTOPEN:
-        case SQLITE_READONLY:
-            return text("資料無法寫入,請檢查資料夾權限",
-                        "The data can't be written, please check the folder's permissions");
-        case SQLITE_IOERR:
-            return text("磁碟讀寫失敗,請檢查磁碟", "Reading or writing failed, please check the disk");
-        case SQLITE_CORRUPT:
-        case SQLITE_NOTADB:
-            return text("資料檔已損壞,請由備份還原", "The data are damaged, please restore a backup");
-        default: return {};
-        }
-    }();
-    return words.isEmpty() ? reason : words + '\n' + reason;
+QString explained(int code) {
+    switch (code & 0xFF) {
+    case SQLITE_FULL: return text("磁碟空間已滿,請先清出空間", "The disk is full, please make room");
+    case SQLITE_CANTOPEN:
+    case SQLITE_READONLY:
+        return text("資料無法寫入,請檢查資料夾權限",
+                    "The data can't be written, please check the folder's permissions");
+    case SQLITE_IOERR:
+        return text("磁碟讀寫失敗,請檢查磁碟", "Reading or writing failed, please check the disk");
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB:
+        return text("資料檔已損壞,請由備份還原", "The data are damaged, please restore a backup");
+    case SQLITE_CONSTRAINT:
+        return text("資料重複或不完整,請檢查", "The data are there already or incomplete");
+    default: return text("資料庫無法完成此動作", "The database couldn't do it");
+    }
 }
 
 StoreError lastError(sqlite3 *db, const QString &where) {
@@ -46,8 +45,10 @@ StoreError lastError(sqlite3 *db, const QString &where) {
 }
 
 StoreError::StoreError(int code, const QString &text)
-    : std::runtime_error(explained(code, text).toStdString())
+    : std::runtime_error((explained(code) + '\n' + text).toStdString())
     , code(code) {}
+bool StoreError::malformed() const { return code == SQLITE_ERROR || code == SQLITE_MISUSE; }
+QString StoreError::words() const { return explained(code); }
 bool StoreError::duplicate() const { return code == SQLITE_CONSTRAINT_UNIQUE; }
 
 struct Store::Statement {

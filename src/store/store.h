@@ -9,12 +9,14 @@
 struct sqlite3;
 struct sqlite3_stmt;
 
-/// What the database refused. what() begins with words for the user where they can do something about it.
+/// What the database refused. what() has words() and then the technical reason.
 class StoreError : public std::runtime_error {
 public:
     StoreError(int code, const QString &text);
     int code; ///< SQLite's extended result code
     bool duplicate() const;
+    bool malformed() const; ///< the statement is wrong, not the data or the disk
+    QString words() const;  ///< for the user
 };
 
 /// Another station changed or deleted the record after it was read.

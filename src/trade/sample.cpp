@@ -15,7 +15,7 @@ constexpr const char *tables[] = {"company", "stock", "sales",   "possch",  "sup
 QList<QStringList> rowsOf(const char *name) {
     QFile file(QString(":/sample/%1.csv").arg(name));
     if (!file.open(QIODevice::ReadOnly))
-        throw std::runtime_error("missing: " + file.fileName().toStdString());
+        throw std::runtime_error("找不到範例檔 " + file.fileName().toStdString());
     return csv::rows(file.readAll());
 }
 

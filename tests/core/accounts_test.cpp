@@ -45,9 +45,9 @@ TEST_F(AccountsTest, AnAccountBringsItsRights) {
     EXPECT_FALSE(signIn.session.may(Session::Query));
     EXPECT_FALSE(signIn.session.manager);
     EXPECT_FALSE(signIn.session.seesCost);
-    EXPECT_FALSE(mayUse(signIn.session, shop.messages, "現金"));
+    EXPECT_FALSE(mayUse(signIn.session, shop.messages, Guarded::Cash));
     EXPECT_EQ(shop.messages.last(), "S 目前帳號無使用此功能的權限,請洽系統管理員");
-    EXPECT_TRUE(mayUse(signIn.session, shop.messages, "結帳"));
+    EXPECT_TRUE(mayUse(signIn.session, shop.messages, Guarded::Checkout));
     EXPECT_EQ(getfunchk(signIn.session, "[20]現   金"), "");
 }
 

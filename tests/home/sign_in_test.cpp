@@ -89,13 +89,15 @@ TEST_F(SignInTest, TheMenuOpensItsEntriesByKeysAndSaysWhatIsMissing) {
     TestShop other;
     WindowTable table;
     addHomeWindows(table);
+    other.settings.set(Setting::log_change_log, true);
     const Desk office{other, table};
     inDialog([&](QWidget &menu) {
         picture(menu, "menu");
         press(menu, Qt::Key_Down);
         press(menu, Qt::Key_Right);
         press(menu, Qt::Key_Return);
-        EXPECT_TRUE(other.messages.last().endsWith("plabelc")) << other.messages.last().toStdString();
+        EXPECT_EQ(other.messages.last(), "S此功能尚未提供");
+        EXPECT_EQ(other.log.entries().back()["rem"].text(), "plabelc");
         press(menu, Qt::Key_F9);
     });
     EXPECT_FALSE(office.open("funps"));

@@ -22,6 +22,8 @@ struct TestMessages : Messages {
     Answer msgbox(const QString &text) override {
         if (text.isEmpty()) return Answer::None;
         asked << text;
+        if (!QString("SWXYNZRIDC").contains(text.left(1).toUpper()))
+            ADD_FAILURE() << "a message without its kind letter is never shown: " << text.toStdString();
         if (!QString("XYZRIN").contains(text.left(1).toUpper())) return Answer::Ok;
         if (answers.empty()) {
             ADD_FAILURE() << "unexpected question: " << text.toStdString();
@@ -31,6 +33,7 @@ struct TestMessages : Messages {
         answers.pop_front();
         return answer;
     }
+    void ownFault(const QString &technical) override { ADD_FAILURE() << technical.toStdString(); }
     /// The last text, or an empty one.
     QString last() const { return asked.value(asked.size() - 1); }
 };

@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "framework/widgets/file_dialog.h"
 #include "framework/widgets/theme.h"
 #include <QImageReader>
@@ -88,12 +89,10 @@ void PictureBox::choose() {
     const auto file = chooseFile(this, {text("請選一張圖形檔:", "Choose a picture:"),
                                         m_shop.folder.filePath("jpg"), "JPG (*.jpg *.jpeg)"});
     if (!file) return;
-    try {
+    attempt(m_shop, [&] {
         setPath(keepPicture(m_shop.folder, *file, m_bytes));
         emit changed();
-    } catch (const Refusal &refusal) {
-        m_shop.messages.msgbox(refusal.text());
-    }
+    });
 }
 
 void PictureBox::keyPressEvent(QKeyEvent *event) {

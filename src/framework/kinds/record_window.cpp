@@ -1,5 +1,6 @@
 #include "framework/kinds/record_window.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "core/change_log.h"
 #include "framework/forms/name_check.h"
 #include "framework/widgets/finish_window.h"
@@ -65,7 +66,7 @@ QWidget *RecordWindow::makeMain() {
         area->ensureWidgetVisible(editor, 0, editor->height());
     });
     connect(m_form, &Form::left, this, [this](const QString &column) {
-        attempt([&] {
+        attempt(shop(), [&] {
             if (numbersItself() && state() == Editing::Adding && column.toStdString() == m_spec.series->date)
                 m_form->setValue(m_spec.key, nextNumber(draft()));
             if (m_spec.filled) m_spec.filled(*this, column.toStdString());
@@ -99,7 +100,7 @@ QWidget *RecordWindow::makeTitle() {
         QToolButton *button = wordButton(each.name, each.caption);
         button->setToolTip(each.tip);
         connect(button, &QToolButton::clicked, this, [this, press = each.press] {
-            if (!m_lines || m_lines->finish()) attempt([&] { press(*this); });
+            if (!m_lines || m_lines->finish()) attempt(shop(), [&] { press(*this); });
         });
         m_buttons.push_back({button, each.when});
         row->addWidget(button);
@@ -127,14 +128,6 @@ void RecordWindow::makeLines() {
 
 void RecordWindow::log(const QString &control, const QString &action) {
     shop().log.insert(windowTitle(), draft()[m_spec.key].text(), control, action);
-}
-
-void RecordWindow::attempt(const std::function<void()> &steps) {
-    try {
-        steps();
-    } catch (const Refusal &refusal) {
-        shop().messages.msgbox(refusal.text());
-    }
 }
 
 void RecordWindow::setState(Editing state) {
@@ -264,16 +257,13 @@ void RecordWindow::save() {
     try {
         if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
         after = store(after);
-    } catch (const Refusal &refusal) {
-        shop().messages.msgbox(refusal.text());
-        if (after[m_spec.key].isBlank()) m_form->focusOn(m_spec.key);
-        return;
     } catch (const StaleRecord &) {
         return meetOtherStation(after);
-    } catch (const std::exception &error) {
-        shop().messages.msgbox(text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請檢查及重新輸入!",
-                                    "SSave unsuccessful,please check and re-input!!") +
-                               '\n' + QString::fromUtf8(error.what()));
+    } catch (const std::exception &problem) {
+        tellProblem(shop().messages, &shop().log, problem,
+                    text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請檢查及重新輸入!",
+                         "SSave unsuccessful,please check and re-input!!"));
+        if (after[m_spec.key].isBlank()) m_form->focusOn(m_spec.key);
         return;
     }
     const Value key = after[m_spec.key];
@@ -368,15 +358,11 @@ void RecordWindow::erase() {
             shop().store.remove(m_spec.table, m_record);
         });
         if (!m_spec.document) log("delbtn", {});
-    } catch (const Refusal &refusal) {
-        shop().messages.msgbox(refusal.text());
-        return;
     } catch (const StaleRecord &) { // gone already
-    } catch (const std::exception &error) {
-        shop().messages.msgbox(text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請重存!",
-                                    "SSave unsuccessful re-deposit!") +
-                               '\n' + QString::fromUtf8(error.what()));
-        return;
+    } catch (const std::exception &problem) {
+        return tellProblem(shop().messages, &shop().log, problem,
+                           text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請重存!",
+                                "SSave unsuccessful re-deposit!"));
     }
     m_records->reload();
     show(next ? next : m_records->last());
@@ -433,15 +419,10 @@ void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
     if (spec.lines)
         for (const LineColumn &column : spec.lines->columns) windows.mention(column.field.picker);
     const auto show = [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
-        try {
-            RecordWindow window(desk, spec, arguments);
-            if (!arguments.empty()) window.goTo(arguments.front());
-            window.exec();
-            return window.record() ? std::optional(window.record()[spec.key]) : std::nullopt;
-        } catch (const Refusal &refusal) {
-            desk.shop.messages.msgbox(refusal.text());
-            return std::nullopt;
-        }
+        RecordWindow window(desk, spec, arguments);
+        if (!arguments.empty()) window.goTo(arguments.front());
+        window.exec();
+        return window.record() ? std::optional(window.record()[spec.key]) : std::nullopt;
     };
     windows.add(spec.name, show, spec.adjustment);
 }

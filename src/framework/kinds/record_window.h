@@ -112,7 +112,6 @@ private:
     QWidget *makeTitle();
     void makeLines();
     void setState(Editing state);
-    void attempt(const std::function<void()> &steps);
     void add();
     void edit();
     void save();

@@ -1,7 +1,9 @@
 #include "framework/printing/preview.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "framework/printing/preview_pages.h"
+#include "framework/printing/report_output.h"
 #include "framework/printing/report_printer.h"
 #include "framework/widgets/command_bar.h"
 #include "framework/widgets/file_dialog.h"
@@ -199,13 +201,11 @@ void PreviewWindow::tell(const QString &what) {
 bool PreviewWindow::output(const std::function<bool(const Going &)> &work) {
     m_making.stop();
     bool done = false;
-    try {
+    const auto run = [&] {
         done = withProgress(
             this, text("報表資料整理中,請稍後!....", "Report data compilation, please wait!...."), work);
-    } catch (const std::exception &error) {
-        m_desk.shop.messages.msgbox(text("W輸出不成功!", "WOutput failed! ") +
-                                    QString::fromUtf8(error.what()));
-    }
+    };
+    attempt(m_desk.shop, run, outputFailed());
     m_making.start(0);
     makeMore();
     return done;
@@ -240,16 +240,14 @@ void PreviewWindow::open() {
     const auto file = chooseFile(this, {text("開啟報表文件檔", "Select a report to open"),
                                         m_desk.shop.folder.path(), "RPD (*.RPD *.rpd)"});
     if (!file) return;
-    try {
+    const auto open = [&] {
         std::shared_ptr<Report> opened = openSavedReport(*file, m_desk.shop.folder.path());
         opened->makePage();
         m_report = std::move(opened);
         m_pages->setReport(m_report);
         m_making.start(0);
-    } catch (const std::exception &error) {
-        m_desk.shop.messages.msgbox(text("W檔案無法開啟!", "WCan't open the file! ") +
-                                    QString::fromUtf8(error.what()));
-    }
+    };
+    attempt(m_desk.shop, open, text("W檔案無法開啟!", "WCan't open the file!"));
 }
 
 void PreviewWindow::mail() {

@@ -1,6 +1,7 @@
 #include "framework/printing/report_output.h"
 #include "base/text.h"
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "core/format.h"
 #include "framework/paper/layout_file.h"
 #include "framework/printing/preview.h"
@@ -71,9 +72,11 @@ std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, Report
                                     shop.folder.path());
 }
 
+QString outputFailed() { return text("W輸出不成功!", "WOutput failed!"); }
+
 void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange range,
               const QString &exportScript, bool mayPrint) {
-    try {
+    const auto make = [&] {
         if (!seesCost(desk.shop)) hideCosts(data);
         if (output == ReportOutput::Export) return exportRows(desk, data, exportScript);
         const std::shared_ptr<Report> report = makeReport(desk.shop, std::move(data));
@@ -87,7 +90,6 @@ void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange 
             return;
         }
         PreviewWindow(desk, report, {mayPrint, output == ReportOutput::Convert}).exec();
-    } catch (const std::exception &error) {
-        desk.shop.messages.msgbox(text("W輸出不成功!", "WOutput failed! ") + QString::fromUtf8(error.what()));
-    }
+    };
+    attempt(desk.shop, make, outputFailed());
 }

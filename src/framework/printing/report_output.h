@@ -34,3 +34,6 @@ enum class ReportOutput { Printer = 1, Preview = 2, Convert = 3, Export = 6 };
 /// name of a script.
 void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange range = {},
               const QString &exportScript = {}, bool mayPrint = true);
+
+/// How the message begins when a report can't be read, printed or written.
+QString outputFailed();

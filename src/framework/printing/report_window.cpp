@@ -1,5 +1,6 @@
 #include "framework/printing/report_window.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "core/change_log.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/name_check.h"
@@ -86,12 +87,13 @@ QWidget *ReportWindow::makeList() {
 /// What finds nothing leaves the list as it was.
 void ReportWindow::load() {
     if (!m_form->check()) return;
-    attempt([this] {
+    const auto read = [this] {
         std::optional<Rows> found = search(m_form->values());
         if (!found) return;
         if (found->empty()) throw Refusal(text("S查無資料", "SNothing found"));
         m_list->setRows(std::move(*found));
-    });
+    };
+    attempt(m_desk.shop, read, outputFailed());
 }
 
 /// Nothing when the user stopped it.
@@ -109,17 +111,6 @@ std::optional<Rows> ReportWindow::search(const Row &chosen) const {
     return whole ? std::optional(std::move(found)) : std::nullopt;
 }
 
-void ReportWindow::attempt(const std::function<void()> &steps) const {
-    try {
-        steps();
-    } catch (const Refusal &refusal) {
-        m_desk.shop.messages.msgbox(refusal.text());
-    } catch (const std::exception &error) {
-        m_desk.shop.messages.msgbox(text("W輸出不成功!", "WOutput failed! ") +
-                                    QString::fromUtf8(error.what()));
-    }
-}
-
 /// What was chosen, as a line for the head of the report.
 QString ReportWindow::criteria() const {
     QStringList told;
@@ -134,7 +125,7 @@ QString ReportWindow::criteria() const {
 
 void ReportWindow::put(const ReportOrder &order) {
     if (!m_form->check()) return;
-    attempt([&] {
+    const auto make = [&] {
         const Row choice = m_form->values();
         if (m_list && m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
         std::optional<Rows> rows = m_list ? m_list->rows() : search(choice);
@@ -143,7 +134,8 @@ void ReportWindow::put(const ReportOrder &order) {
                         choice,        m_spec.title,   criteria(),    m_spec.costs};
         if (m_spec.complete) m_spec.complete(m_desk, choice, data);
         xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
-    });
+    };
+    attempt(m_desk.shop, make, outputFailed());
 }
 
 /// The adjustment window also hears how the report looks as long as there is no layout file: a text to start

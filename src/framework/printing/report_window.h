@@ -58,7 +58,6 @@ private:
     void load();
     std::optional<Rows> search(const Row &chosen) const;
     QString criteria() const;
-    void attempt(const std::function<void()> &steps) const;
     void put(const ReportOrder &order);
     void adjust();
 

@@ -10,7 +10,7 @@ using namespace theme;
 namespace {
 struct Command {
     const char *name, *chinese, *english, *tip, *englishTip, *icon;
-    int right = 0; ///< of Session::Right; 0: everybody
+    std::optional<Session::Right> right = {}; ///< none: everybody's
     bool whileEditing = false, gapAfter = false;
     const char *accent = "";
 };
@@ -20,8 +20,8 @@ constexpr Command commands[] = {
     {"seabtn", "查詢&R", "Read&R", "查詢", "Look for data", "find", Session::Query},
     {"editbtn", "修改&E", "Edit&E", "修改", "Edit data", "edit", Session::Edit},
     {"delbtn", "刪除&D", "Del&D", "刪除", "delete data", "delete", Session::Delete, false, true, "danger"},
-    {"savebtn", "存檔&S", "Save&S", "存檔", "Save data", "save", 0, true, false, "main"},
-    {"abortbtn", "還原&U", "Undo&U", "放棄", "abort data", "undo", 0, true, true},
+    {"savebtn", "存檔&S", "Save&S", "存檔", "Save data", "save", {}, true, false, "main"},
+    {"abortbtn", "還原&U", "Undo&U", "放棄", "abort data", "undo", {}, true, true},
     {"prnbtn", "列印&P", "Print&P", "列印", "Print", "print", Session::Print},
     {"showbtn", "調整&O", "Modi&O", "劃面及報表調整功能", "Modify the layout", "adjust", Session::Adjust},
     {"closebtn", "離開&C", "Quit&C", "離開", "Quit", "exit"},
@@ -75,8 +75,7 @@ CommandBar::CommandBar(Shop &shop, bool everybody, QWidget *parent) : QWidget(pa
         button->setToolTip(text(command.tip, command.englishTip));
         const bool adjust = command.right == Session::Adjust;
         const bool allowed = !command.right || (everybody && !adjust) ||
-                             !shop.settings.on(Setting::rights_check) ||
-                             shop.session.may(Session::Right(command.right));
+                             !shop.settings.on(Setting::rights_check) || shop.session.may(*command.right);
         if (QByteArray(command.name) == "closebtn") row->addStretch();
         row->addWidget(button);
         if (command.gapAfter) row->addSpacing(px(10));

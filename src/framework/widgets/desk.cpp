@@ -1,7 +1,19 @@
 #include "framework/widgets/desk.h"
 #include "base/text.h"
+#include "core/attempt.h"
+#include "core/change_log.h"
 
-std::optional<Value> Desk::open(const QString &name, const Values &arguments) const {
+Row &Desk::record() const {
+    if (!handedRecord) throw std::logic_error("the window was handed no record");
+    return *handedRecord;
+}
+
+Sale &Desk::sale() const {
+    if (!handedSale) throw std::logic_error("the window was handed no sale");
+    return *handedSale;
+}
+
+std::optional<Value> Desk::open(const QString &name, const Values &arguments) const try {
     if (const auto *show = windows.find(name)) return (*show)(*this, arguments);
     const auto *adjust = windows.find("scr_stdadj");
     if (adjust && name.startsWith("Scr_", Qt::CaseInsensitive)) {
@@ -9,7 +21,11 @@ std::optional<Value> Desk::open(const QString &name, const Values &arguments) co
         served.insert(served.end(), arguments.begin(), arguments.end());
         return (*adjust)(*this, served);
     }
-    shop.messages.msgbox(text("S此功能尚未提供", "SThis function is not available yet") + ": " + name);
+    shop.log.insert("錯誤", {}, {}, "此功能尚未提供", name);
+    shop.messages.msgbox(text("S此功能尚未提供", "SThis function is not available yet"));
+    return std::nullopt;
+} catch (const std::exception &problem) {
+    tellProblem(shop.messages, &shop.log, problem);
     return std::nullopt;
 }
 

@@ -6,6 +6,7 @@
 #include <set>
 
 class QWidget;
+class Sale;
 class WindowTable;
 
 /// What every window is given: the shop, the other windows by name, and the window that opens it.
@@ -13,10 +14,21 @@ struct Desk {
     Shop &shop;
     const WindowTable &windows;
     QWidget *parent = nullptr;
+    Row *handedRecord = nullptr;
+    Sale *handedSale = nullptr;
 
     Desk under(QWidget *window) const { return {shop, windows, window}; }
+    /// For a window that changes a record or answers several values: `desk.with(row).open("loveadd")`.
+    Desk with(Row &record) const { return {shop, windows, parent, &record, handedSale}; }
+    /// For a window that works on the open sale.
+    Desk with(Sale &sale) const { return {shop, windows, parent, handedRecord, &sale}; }
+    /// What the window was handed; it leaves both as they were when it is cancelled. They are not passed on
+    /// by under(), and throw std::logic_error when the opener handed none.
+    Row &record() const;
+    Sale &sale() const;
+
     /// Opens a window by its name and waits until it closes. Gives what it chose; nothing when it was
-    /// cancelled. "Scr_" and the name of a window opens its adjustment window.
+    /// cancelled or threw, which is told. "Scr_" and the name of a window opens its adjustment window.
     std::optional<Value> open(const QString &name, const Values &arguments = {}) const;
 };
 

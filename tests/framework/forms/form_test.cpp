@@ -30,7 +30,8 @@ TEST(Form, StillChecksItsFieldsAfterAPickerFailed) {
     Form form(desk.desk, {date("日期", "datadate"), text("名稱", "goodname").opens("broken")}, "goods");
     form.setState(Editing::Adding);
     show(form);
-    EXPECT_THROW(form.choose("goodname"), std::runtime_error);
+    form.choose("goodname");
+    EXPECT_EQ(desk.shop.messages.last(), "Wno disk");
     form.focusFirst();
     type(form, "9999999");
     press(form, Qt::Key_Tab);
