@@ -1,0 +1,13 @@
+#pragma once
+#include "core/shop.h"
+
+/// When and why a sale is voided. The cancel message of its e-invoice tells all three.
+struct VoidNote {
+    QDateTime time = {}; ///< none: now
+    QString reason = {};
+};
+
+/// Marks a stored sale as voided and gives back the stock, the points and the prepaid money that it moved,
+/// all in one transaction. Its lines, its serial records and its invoice numbers stay. Throws a Refusal for a
+/// sale that is gone or voided already.
+void voidSale(Shop &shop, const QString &number, const VoidNote &note = {});
