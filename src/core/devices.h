@@ -6,6 +6,8 @@
 #include <stdexcept>
 
 class QPrinter;
+class Server;
+struct ServerLogin;
 
 /// A device that is missing, switched off or doesn't answer, in words for its user.
 class DeviceError : public std::runtime_error {
@@ -91,6 +93,14 @@ struct Devices {
     std::function<std::unique_ptr<MailLine>(const MailServer &server)> openMail;
     /// Hands a mail to the desktop's mail program. Nobody can tell whether the user sends it there.
     std::function<void(const Mail &mail)> composeMail;
+    /// Signs on to a SQL Server, see core/server.h. May be called from any thread.
+    std::function<std::unique_ptr<Server>(const ServerLogin &login)> openServer;
+    /// What an ODBC driver answers when it is asked for the servers that it sees.
+    std::function<QString(const QString &driver)> browseServers;
+    /// Between two attempts of something that is retried: whether the user has pressed Tab to stop it.
+    std::function<bool()> tabPressed;
+    /// The shared connection of core/server_calls.h. Empty unless somebody has opened one.
+    std::shared_ptr<Server> server;
 
     ReportPrinter reportPrinter;
     bool displayFailed = false; ///< the customer display stays dark until the program starts again

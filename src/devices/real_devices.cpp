@@ -1,10 +1,13 @@
 #include "devices/real_devices.h"
 #include "devices/mail_program.h"
 #include "devices/network.h"
+#include "devices/odbc.h"
 #include "devices/printers.h"
 #include "devices/serial_port.h"
 #include <QApplication>
+#include <QKeyEvent>
 #include <QPrinter>
+#include <QTimer>
 #include <condition_variable>
 #include <mutex>
 #include <set>
@@ -58,6 +61,26 @@ private:
     std::unique_ptr<BytePort> m_port;
 };
 
+/// Keeps the windows painted for a moment, lets no key or touch reach them, and looks out for Tab.
+class TabWatch : public QObject {
+public:
+    bool pressed() {
+        qApp->installEventFilter(this);
+        QEventLoop moment;
+        QTimer::singleShot(20, &moment, &QEventLoop::quit);
+        moment.exec();
+        return m_pressed;
+    }
+
+private:
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Tab)
+            m_pressed = true;
+        return event->isInputEvent() || event->type() == QEvent::Shortcut || event->type() == QEvent::Close;
+    }
+    bool m_pressed = false;
+};
+
 /// Every till of a shop may see its folder under another path.
 QString placed(const QDir &shop, const QString &printer) {
     return printer.startsWith("file:") ? "file:" + shop.absoluteFilePath(printer.mid(5)) : printer;
@@ -79,5 +102,8 @@ Devices realDevices(const QDir &shop) {
     devices.httpGet = httpGet;
     devices.openMail = openMailLine;
     devices.composeMail = openMailProgram;
+    devices.openServer = [](const ServerLogin &login) { return openOdbc(sqlServerDriver(), login); };
+    devices.browseServers = browseOdbc;
+    devices.tabPressed = [] { return TabWatch().pressed(); };
     return devices;
 }

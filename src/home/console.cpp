@@ -3,12 +3,12 @@
 #include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/commands.h"
+#include "devices/server_link.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
-#include <QSqlDatabase>
 #include <QVBoxLayout>
 
 namespace {
@@ -200,18 +200,6 @@ void Console::changeTemporaryFolder() {
         });
 }
 
-bool serverAnswers(const QString &connection) {
-    bool opened = false;
-    {
-        QSqlDatabase server = QSqlDatabase::addDatabase("QODBC", "nvtool");
-        server.setConnectOptions("SQL_ATTR_LOGIN_TIMEOUT=10");
-        server.setDatabaseName(connection);
-        opened = server.open();
-    }
-    QSqlDatabase::removeDatabase("nvtool");
-    return opened;
-}
-
 void Console::testServer(QStringList answers) {
     static constexpr const char *questions[] = {"Server:", "Dbc:", "Uid:", "Pwd:"};
     const qsizetype next = answers.size();
@@ -222,11 +210,10 @@ void Console::testServer(QStringList answers) {
             next == 3 ? Masked : Shown);
     if (answers[0].isEmpty()) return accept();
     m_shop.messages.msgbox(text("C連結登入SQL SERVER 中...........", "CConnect SQL SERVER............"));
-    const bool good = serverAnswers(QString("DRIVER=SQL SERVER;SERVER=%1;UID=%3;PWD=%4;DATABASE=%2")
-                                        .arg(answers[0], answers[1], answers[2], answers[3]));
-    m_shop.messages.msgbox(
-        good ? text("S通道測試成功", "SConnection test is successful")
-             : text("S通道無法建立,測試失敗", "Sconnection can not be established,Test fails"));
+    m_shop.devices.server = signOn(m_shop, {answers[0], answers[2], answers[3], answers[1]});
+    m_shop.messages.msgbox(m_shop.devices.server ? text("S通道測試成功", "SConnection test is successful")
+                                                 : text("S通道無法建立,測試失敗",
+                                                        "Sconnection can not be established,Test fails"));
     showMenu();
 }
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/devices.h"
+#include "support/test_server.h"
 #include <algorithm>
 #include <map>
 #include <mutex>
@@ -19,6 +20,8 @@ struct TestDevices : Devices {
     std::vector<Mail> mails;    ///< taken by the mail server
     std::vector<Mail> composed; ///< handed to the mail program
     QStringList unreachable;    ///< a request, a mail server or a recipient that holds one of these fails
+    TestServer headOffice;
+    int tabAfter = 100; ///< failed attempts, after which the user presses Tab
 
     TestDevices() {
         openPort = [this](int port, const LineSettings &) -> std::unique_ptr<BytePort> {
@@ -39,7 +42,11 @@ struct TestDevices : Devices {
         };
         openMail = [this](const MailServer &server) { return std::make_unique<Line>(*this, server); };
         composeMail = [this](const Mail &mail) { composed.push_back(mail); };
+        openServer = [this](const ServerLogin &login) { return headOffice.connect(login); };
+        browseServers = [](const QString &) { return QString(); };
+        tabPressed = [this] { return --tabAfter <= 0; };
     }
+    ~TestDevices() { server.reset(); }
     TestDevices(const TestDevices &) = delete;
 
     QByteArray takeSent(int port) {
