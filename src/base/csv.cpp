@@ -1,14 +1,17 @@
 #include "base/csv.h"
 #include "base/big5.h"
+#include "base/text.h"
 #include <QStringDecoder>
 #include <stdexcept>
 
-namespace {
-QString decoded(const QByteArray &file) {
-    QStringDecoder utf8(QStringDecoder::Utf8);
+csv::OpenQuote::OpenQuote(int line)
+    : std::runtime_error(
+          text("第%1行的引號沒有結束", "the quote in line %1 is not closed").arg(line).toStdString()) {}
+
+QString csv::decoded(const QByteArray &file) {
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
     const QString text = utf8(file);
     return utf8.hasError() ? big5::decode(file) : text;
-}
 }
 
 QString csv::line(const QStringList &texts) {
@@ -21,20 +24,14 @@ QString csv::line(const QStringList &texts) {
     return cells.join(u',');
 }
 
-QList<QStringList> csv::rows(const QByteArray &file, QChar separator) {
-    const QString text = decoded(file);
-    QList<QStringList> rows;
+bool csv::read(const QString &text, QChar separator, const RowTaker &take) {
     QStringList row;
     QString cell;
     bool quoted = false;
-    const auto endRow = [&] {
-        row << cell;
-        cell.clear();
-        if (row.size() > 1 || !row[0].trimmed().isEmpty()) rows << row;
-        row.clear();
-    };
+    int line = 1, firstLine = 1;
     for (qsizetype i = 0; i < text.size(); ++i) {
         const QChar c = text[i];
+        if (c == u'\n') ++line;
         if (quoted) {
             if (c != u'"')
                 cell += c;
@@ -45,15 +42,24 @@ QList<QStringList> csv::rows(const QByteArray &file, QChar separator) {
         } else if (c == u'"' && cell.isEmpty()) {
             quoted = true;
         } else if (c == separator) {
-            row << cell;
-            cell.clear();
+            row << std::exchange(cell, {});
         } else if (c == u'\n') {
-            endRow();
+            row << std::exchange(cell, {});
+            if (!take(firstLine, std::exchange(row, {}), double(i) / double(text.size()))) return false;
+            firstLine = line;
         } else if (c != u'\r') {
             cell += c;
         }
     }
-    if (quoted) throw std::runtime_error("引號沒有結束");
-    if (!cell.isEmpty() || !row.isEmpty()) endRow();
+    if (quoted) throw OpenQuote(firstLine);
+    return (cell.isEmpty() && row.isEmpty()) || take(firstLine, row << cell, 1);
+}
+
+QList<QStringList> csv::rows(const QByteArray &file, QChar separator) {
+    QList<QStringList> rows;
+    read(decoded(file), separator, [&](int, const QStringList &row, double) {
+        if (row.size() > 1 || !row[0].trimmed().isEmpty()) rows << row;
+        return true;
+    });
     return rows;
 }

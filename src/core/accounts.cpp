@@ -1,6 +1,7 @@
 #include "core/accounts.h"
 #include "base/big5.h"
 #include "base/secret.h"
+#include "base/text.h"
 #include "core/settings.h"
 #include "core/shop.h"
 #include "store/store.h"
@@ -116,4 +117,9 @@ bool mayUse(const Session &session, Messages &messages, Guarded function) {
 
 bool seesCost(const Shop &shop) {
     return !shop.settings.on(Setting::rights_enabled) || shop.session.seesCost;
+}
+
+void requireRight(const Shop &shop, Session::Right right) {
+    if (shop.settings.on(Setting::rights_check) && !shop.session.may(right))
+        throw Refusal(text("W本功能未授權,請洽資訊管理人員", "WYou have no right to this"));
 }

@@ -43,3 +43,6 @@ bool mayUse(const Session &session, Messages &messages, Guarded function);
 
 /// With rights on, only accounts that are marked for it see what goods cost and what they earn.
 bool seesCost(const Shop &shop);
+
+/// Throws a Refusal when rights are checked and the account lacks this one.
+void requireRight(const Shop &shop, Session::Right right);

@@ -1,6 +1,7 @@
 #include "core/accounts.h"
 #include "framework/kinds/field_popup.h"
 #include "framework/kinds/picture_window.h"
+#include "framework/kinds/record_import_window.h"
 #include "framework/kinds/record_window.h"
 
 using namespace field;
@@ -143,6 +144,11 @@ void addGoodsWindow(WindowTable &windows) {
             .filled = warnOfBarcode,
             .adjustment = {"商品資料建立系統調整劃面"},
         });
+    addRecordImport(windows, {.name = "goodsin",
+                              .title = "貨品基本資料匯入",
+                              .table = "goods",
+                              .key = "goodno",
+                              .unknownField = "S貨品基本資料無此欄位，請重新輸入"});
     addPictureWindow(windows, "goodspg", "圖片放大檢視視窗",
                      schema::table("goods")->field("photopath")->width);
 }

@@ -5,6 +5,13 @@
 #include <QStringList>
 #include <vector>
 
+/// What is wrong with a file from outside, in words for the user.
+class ImportError : public std::runtime_error {
+public:
+    explicit ImportError(const QString &text) : std::runtime_error(text.toStdString()) {}
+    QString text() const { return QString::fromUtf8(what()); }
+};
+
 /// How a file from outside is divided into cells.
 struct FileFormat {
     enum Kind { Fixed, Tabs, Csv, Sheet };
@@ -25,11 +32,11 @@ struct FileLine {
     Value value(int column, const schema::Field &field) const;
     /// The same for a key, which is refused when it is blank or too wide.
     QString code(int column, const schema::Field &field) const;
-    /// Throws a Refusal that names line, column and reason.
+    /// Throws an ImportError that names line, column and reason.
     [[noreturn]] void refuse(int column, const QString &reason) const;
 };
 
-/// Hands over the lines of a file in their order, but for blank ones. Texts may be Big5 or UTF-8. Throws a
-/// Refusal when the file can't be read or has no line to hand over. False when `going` stopped it.
+/// Hands over the lines of a file in their order, but for blank ones. Texts may be Big5 or UTF-8. Throws an
+/// ImportError when the file can't be read or has no line to hand over. False when `going` stopped it.
 bool readImportFile(const QString &file, const FileFormat &format,
                     const std::function<void(const FileLine &)> &take, const Going &going = {});

@@ -1,56 +1,87 @@
 #include "store/sheet.h"
 #include "base/csv.h"
 #include "base/text.h"
+#include "store/import_file.h"
+#include <QBuffer>
 #include <QDate>
 #include <QFile>
 #include <QRegularExpression>
 #include <QXmlStreamReader>
+#include <QtEndian>
 #include <freexl.h>
 #include <memory>
 #include <set>
 #include <zip.h>
 
 namespace {
-constexpr int mostRows = 1'048'576, mostColumns = 16'384; ///< of any spreadsheet program
-constexpr qint64 mostBytes = 500'000'000;                 ///< of one part, unpacked
+constexpr int mostRows = 1'048'576, mostColumns = 256;
+constexpr qint64 mostBytes = 300'000'000; ///< of one part, unpacked
+constexpr qint64 mostCells = 4'000'000;   ///< that stand in memory at once
 
 [[noreturn]] void refuse(const QString &file, const QString &reason) {
-    throw std::runtime_error(
-        text("無法讀取檔案 %1：%2", "Can't read %1: %2").arg(file, reason).toStdString());
+    throw ImportError(text("無法讀取檔案 %1：%2", "Can't read %1: %2").arg(file, reason));
 }
 
 QString notASheet() { return text("不是試算表檔案", "this is not a spreadsheet"); }
 
-/// Spreadsheets keep 35.1 as the nearest binary number; 15 digits give back what was typed.
-QString numberText(double number) {
-    QString result = QString::number(number, 'g', 15);
-    return result.contains(u'e') ? QString::number(number, 'f', 0) : result;
+QString tooLarge() {
+    return text("內容太大,請刪除多餘的欄與列,或另存為 CSV 檔",
+                "too large: delete the columns and rows that aren't needed, or save it as CSV");
 }
 
-std::vector<QStringList> readXls(const QString &file) {
+/// Spreadsheets keep 35.1 as the nearest binary number; 15 digits give back what was typed.
+QString numberText(double number) {
+    const double typed = QString::number(number, 'g', 15).toDouble();
+    return QString::number(typed, 'f', QLocale::FloatingPointShortest);
+}
+
+void put(QStringList &row, int column, QString cell) {
+    while (!cell.isEmpty() && cell.back().isSpace()) cell.chop(1);
+    if (cell.isEmpty() || column >= mostColumns) return;
+    if (row.size() <= column) row.resize(column + 1);
+    row[column] = std::move(cell);
+}
+
+/// FreeXL makes room for all cells that the sheets of a file claim to have, used or not. Each sheet says so
+/// in a record of type 0x200: first row, end row, first column, end column, 0.
+qint64 claimedCells(const QByteArray &xls) {
+    const QByteArray record("\x00\x02\x0E\x00", 4);
+    qint64 cells = 0;
+    for (qsizetype at = 0; (at = xls.indexOf(record, at)) >= 0 && at + 18 <= xls.size(); ++at) {
+        const char *data = xls.constData() + at + 4;
+        const qint64 rows = qFromLittleEndian<quint32>(data + 4),
+                     columns = qFromLittleEndian<quint16>(data + 10);
+        if (rows <= mostRows && columns <= 256 && qFromLittleEndian<quint16>(data + 12) == 0)
+            cells += rows * columns;
+    }
+    return cells;
+}
+
+bool readXls(const QString &file, const csv::RowTaker &take) {
     const void *book = nullptr;
-    if (freexl_open(QFile::encodeName(file), &book) != FREEXL_OK) refuse(file, notASheet());
+    const int opened = freexl_open(QFile::encodeName(file), &book);
     const std::unique_ptr<const void, decltype(&freexl_close)> closing(book, &freexl_close);
     unsigned rows = 0;
     unsigned short columns = 0;
-    if (freexl_select_active_worksheet(book, 0) != FREEXL_OK ||
+    if (opened != FREEXL_OK || freexl_select_active_worksheet(book, 0) != FREEXL_OK ||
         freexl_worksheet_dimensions(book, &rows, &columns) != FREEXL_OK)
         refuse(file, notASheet());
-    std::vector<QStringList> sheet;
     for (unsigned y = 0; y < rows; ++y) {
-        QStringList &row = sheet.emplace_back();
+        QStringList row;
         for (unsigned short x = 0; x < columns; ++x) {
             FreeXL_CellValue cell;
-            if (freexl_get_cell_value(book, y, x, &cell) != FREEXL_OK) cell.type = FREEXL_CELL_NULL;
+            if (freexl_get_cell_value(book, y, x, &cell) != FREEXL_OK) continue;
             switch (cell.type) {
-            case FREEXL_CELL_INT: row << QString::number(cell.value.int_value); break;
-            case FREEXL_CELL_DOUBLE: row << numberText(cell.value.double_value); break;
-            case FREEXL_CELL_NULL: row << QString(); break;
-            default: row << QString::fromUtf8(cell.value.text_value).trimmed();
+            case FREEXL_CELL_INT: put(row, x, QString::number(cell.value.int_value)); break;
+            case FREEXL_CELL_DOUBLE: put(row, x, numberText(cell.value.double_value)); break;
+            case FREEXL_CELL_DATETIME: put(row, x, QString::fromUtf8(cell.value.text_value).left(10)); break;
+            case FREEXL_CELL_NULL: break;
+            default: put(row, x, QString::fromUtf8(cell.value.text_value));
             }
         }
+        if (!take(int(y) + 1, std::move(row), double(y) / rows)) return false;
     }
-    return sheet;
+    return true;
 }
 
 /// An .xlsx file: a ZIP file of XML parts.
@@ -64,42 +95,58 @@ public:
         readDateStyles();
     }
 
-    std::vector<QStringList> firstSheet() {
-        std::vector<QStringList> sheet;
-        const QByteArray data = part(firstSheetName());
+    bool readFirstSheet(const csv::RowTaker &take) {
+        QByteArray data = part(firstSheetName());
         if (data.isEmpty()) refuse(m_file, notASheet());
-        QXmlStreamReader xml(data);
-        QString type, value;
-        int column = 0;
-        bool date = false;
+        QBuffer buffer(&data); // read from a device, the text isn't decoded all at once
+        buffer.open(QIODevice::ReadOnly);
+        QXmlStreamReader xml(&buffer);
+        int number = 0;
         while (!xml.atEnd()) {
-            xml.readNext();
-            if (xml.isStartElement() && xml.name() == u"row") {
-                const int number = xml.attributes().value("r").toInt();
-                sheet.resize(qBound(int(sheet.size()) + 1, number, mostRows));
-            } else if (xml.isStartElement() && xml.name() == u"c") {
-                type = xml.attributes().value("t").toString();
-                date = type.isEmpty() && m_dateStyles.contains(xml.attributes().value("s").toInt());
-                value.clear();
-                column = columnOf(xml.attributes().value("r"), sheet.empty() ? 0 : int(sheet.back().size()));
-            } else if (xml.isStartElement() && (xml.name() == u"v" || xml.name() == u"t")) {
-                value += xml.readElementText();
-            } else if (xml.isEndElement() && xml.name() == u"c" && !sheet.empty() && column < mostColumns) {
-                QStringList &row = sheet.back();
-                while (row.size() < column) row << QString();
-                row << cellText(type, value, date);
-            }
+            if (xml.readNext() != QXmlStreamReader::StartElement || xml.name() != u"row") continue;
+            number = std::max(number + 1, xml.attributes().value("r").toInt());
+            if (number > mostRows) refuse(m_file, tooLarge());
+            QStringList row = readRow(xml);
+            if (xml.hasError()) break;
+            if (!take(number, std::move(row), double(buffer.pos()) / double(data.size()))) return false;
         }
         if (xml.hasError()) refuse(m_file, xml.errorString());
-        return sheet;
+        return true;
     }
 
 private:
+    QStringList readRow(QXmlStreamReader &xml) const {
+        QStringList row;
+        for (int column = 0; xml.readNextStartElement(); ++column) {
+            const QXmlStreamAttributes about = xml.attributes();
+            column = columnOf(about.value("r"), column);
+            const bool date = m_dateStyles.contains(about.value("s").toInt());
+            put(row, column, cellText(about.value("t"), contentOf(xml), date));
+        }
+        return row;
+    }
+
+    /// The value of a cell, or the pieces of a text. Formulas and how it is read aloud are no part of it.
+    static QString contentOf(QXmlStreamReader &xml) {
+        QString content;
+        for (int depth = 1; depth > 0 && !xml.atEnd();) {
+            if (xml.readNext() == QXmlStreamReader::EndElement)
+                --depth;
+            else if (xml.isStartElement() && (xml.name() == u"v" || xml.name() == u"t"))
+                content += xml.readElementText();
+            else if (xml.isStartElement() && xml.name() == u"rPh")
+                xml.skipCurrentElement();
+            else if (xml.isStartElement())
+                ++depth;
+        }
+        return content;
+    }
+
     QByteArray part(const QString &name) {
         zip_stat_t about;
         const QByteArray key = name.toUtf8();
         if (zip_stat(m_zip.get(), key, ZIP_FL_NOCASE, &about) != 0) return {};
-        if (about.size > mostBytes) refuse(m_file, text("內容太大", "too large"));
+        if (about.size > mostBytes) refuse(m_file, tooLarge());
         const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> file(
             zip_fopen(m_zip.get(), key, ZIP_FL_NOCASE), &zip_fclose);
         if (!file) refuse(m_file, zip_strerror(m_zip.get()));
@@ -122,6 +169,9 @@ private:
     QString firstSheetName() {
         QString id, target = "worksheets/sheet1.xml";
         elements("xl/workbook.xml", [&](QXmlStreamReader &xml) {
+            if (const QString mode = xml.attributes().value("date1904").toString();
+                mode == "1" || mode == "true")
+                m_dayZero = QDate(1904, 1, 1);
             if (xml.name() != u"sheet" || !id.isEmpty()) return;
             for (const auto &attribute : xml.attributes())
                 if (attribute.name() == u"id") id = attribute.value().toString();
@@ -135,26 +185,23 @@ private:
 
     void readTexts() {
         elements("xl/sharedStrings.xml", [&](QXmlStreamReader &xml) {
-            if (xml.name() == u"si")
-                m_texts << QString();
-            else if (xml.name() == u"rPh")
-                xml.skipCurrentElement(); // how it is read aloud
-            else if (xml.name() == u"t" && !m_texts.isEmpty())
-                m_texts.last() += xml.readElementText();
+            if (xml.name() == u"si") m_texts << contentOf(xml);
+            if (m_texts.size() > mostCells) refuse(m_file, tooLarge());
         });
     }
 
     /// A date is a number whose style has a date format.
     void readDateStyles() {
         std::set<int> formats{14, 15, 16, 17, 22, 27, 28, 29, 30, 31, 34, 35, 36, 50, 51, 52, 53, 54, 57, 58};
-        static const QRegularExpression quoted(R"("[^"]*"|\[[^\]]*\]|\\.)");
+        static const QRegularExpression noDate(R"("[^"]*"|\[[^\]]*\]|[\\_*].|general|e[-+])",
+                                               QRegularExpression::CaseInsensitiveOption);
         bool cells = false;
         int style = 0;
         elements("xl/styles.xml", [&](QXmlStreamReader &xml) {
             if (xml.name() == u"numFmt") {
-                const QString code = xml.attributes().value("formatCode").toString().remove(quoted);
+                const QString code = xml.attributes().value("formatCode").toString().remove(noDate);
                 if (code.contains(u'y', Qt::CaseInsensitive) || code.contains(u'd', Qt::CaseInsensitive) ||
-                    code.contains(u'e'))
+                    code.contains(u'e', Qt::CaseInsensitive))
                     formats.insert(xml.attributes().value("numFmtId").toInt());
             }
             if (xml.name() == u"cellXfs")
@@ -176,38 +223,40 @@ private:
         return column > 0 ? column - 1 : next;
     }
 
-    QString cellText(const QString &type, const QString &value, bool date) const {
-        if (type == "s") return m_texts.value(value.toInt()).trimmed();
-        if (!type.isEmpty() && type != "n") return value.trimmed();
-        bool number = false;
-        const double read = value.toDouble(&number);
-        if (!number) return value.trimmed();
-        return date ? QDate(1899, 12, 30).addDays(qint64(read)).toString(Qt::ISODate) : numberText(read);
+    QString cellText(QStringView type, const QString &value, bool date) const {
+        if (type == u"s") return m_texts.value(value.toInt());
+        bool number = type.isEmpty() || type == u"n";
+        const double read = number ? value.toDouble(&number) : 0;
+        if (!number) return value;
+        constexpr double lastDay = 2'950'000; // in the year 9976
+        return date && read >= 1 && read < lastDay ? m_dayZero.addDays(qint64(read)).toString(Qt::ISODate)
+                                                   : numberText(read);
     }
 
     QString m_file;
     std::unique_ptr<zip_t, decltype(&zip_discard)> m_zip;
     QStringList m_texts;
     std::set<int> m_dateStyles;
+    QDate m_dayZero{1899, 12, 30};
 };
+}
 
-std::vector<QStringList> readCsv(const QString &name) {
+bool readSheet(const QString &name, const csv::RowTaker &take) {
     QFile file(name);
     if (!file.open(QIODevice::ReadOnly)) refuse(name, file.errorString());
-    try {
-        const auto rows = csv::rows(file.readAll());
-        return {rows.begin(), rows.end()};
-    } catch (const std::runtime_error &error) {
-        refuse(name, error.what());
-    }
-}
+    if (file.size() > mostBytes) refuse(name, tooLarge());
+    if (file.peek(4) == "PK\x03\x04") return Book(name).readFirstSheet(take);
+    if (file.peek(4) != "\xD0\xCF\x11\xE0") refuse(name, notASheet());
+    if (claimedCells(file.readAll()) > mostCells) refuse(name, tooLarge());
+    return readXls(name, take);
 }
 
 std::vector<QStringList> readSheet(const QString &file) {
-    QFile beginning(file);
-    if (!beginning.open(QIODevice::ReadOnly)) refuse(file, beginning.errorString());
-    const QByteArray mark = beginning.read(4);
-    if (mark.startsWith("PK")) return Book(file).firstSheet();
-    if (mark == "\xD0\xCF\x11\xE0") return readXls(file);
-    return readCsv(file);
+    std::vector<QStringList> sheet;
+    readSheet(file, [&](int number, QStringList cells, double) {
+        sheet.resize(number);
+        sheet.back() = std::move(cells);
+        return true;
+    });
+    return sheet;
 }

@@ -1,5 +1,5 @@
-#include "base/big5.h"
 #include "store/sheet.h"
+#include "support/source_file.h"
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -32,7 +32,8 @@ TEST_F(SheetFile, ReadsDatesOfSpreadsheetPrograms) {
                   *second = workbook_add_worksheet(book, "其他");
     lxw_datetime date{2026, 3, 16, 10, 30, 0};
     int row = 0;
-    for (const char *format : {"yyyy/mm/dd", "[$-404]e.mm.dd", "#,##0.00_);[Red](#,##0.00)", "0\"days\""}) {
+    for (const char *format :
+         {"yyyy/mm/dd", "[$-404]e.mm.dd", "#,##0.00_);[Red](#,##0.00)", "0\"days\"", "General", "0.00e+00"}) {
         lxw_format *style = workbook_add_format(book);
         format_set_num_format(style, format);
         if (row < 2)
@@ -43,15 +44,30 @@ TEST_F(SheetFile, ReadsDatesOfSpreadsheetPrograms) {
     worksheet_write_string(second, 0, 0, "other", nullptr);
     workbook_close(book);
     EXPECT_EQ(readSheet(file),
-              (std::vector<QStringList>{{"2026-03-16"}, {"2026-03-16"}, {"46097"}, {"46097"}}));
+              (std::vector<QStringList>{
+                  {"2026-03-16"}, {"2026-03-16"}, {"46097"}, {"46097"}, {"46097"}, {"46097"}}));
 }
 
-TEST_F(SheetFile, ReadsCommaSeparatedTextInBothEncodings) {
-    const std::vector<QStringList> expected{{"A1", "茶, 冷", "a\"b"}, {"", "許功蓋"}};
-    const QString text = "A1,\"茶, 冷\",\"a\"\"b\"\r\n\r\n,許功蓋";
-    EXPECT_EQ(read(text.toUtf8()), expected);
-    EXPECT_EQ(read("\xEF\xBB\xBF" + text.toUtf8()), expected);
-    EXPECT_EQ(read(big5::encode(text)), expected);
+TEST_F(SheetFile, ReadsWhatASpreadsheetProgramSaved) {
+    const std::vector<QStringList> typed{{"0012", "鳳梨酥", "35", "2026-12-26", "0.00005", "4710000000019"},
+                                         {},
+                                         {"7", "許功蓋", "1234.5", "2026-03-16"}};
+    for (const QString name : {"saved.xlsx", "saved.xls"})
+        EXPECT_EQ(readSheet(sourceFile("tests/store/files/" + name)), typed) << name.toStdString();
+}
+
+TEST_F(SheetFile, ASmallFileStaysSmallInMemory) {
+    const QByteArray file = folder.filePath("a.xlsx").toUtf8();
+    lxw_workbook *book = workbook_new(file);
+    lxw_worksheet *sheet = workbook_add_worksheet(book, nullptr);
+    lxw_format *date = workbook_add_format(book);
+    format_set_num_format(date, "yyyy/mm/dd");
+    worksheet_write_number(sheet, 0, 0, 1e20, date);
+    worksheet_write_blank(sheet, 0, 200, date);
+    worksheet_write_string(sheet, 0, 16383, "far", nullptr);
+    workbook_close(book);
+    EXPECT_EQ(readSheet(file), (std::vector<QStringList>{{"100000000000000000000"}}));
+    EXPECT_THROW(readSheet(sourceFile("tests/store/files/huge.xls")), std::runtime_error);
 }
 
 TEST_F(SheetFile, RefusesWhatIsNone) {

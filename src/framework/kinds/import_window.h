@@ -5,7 +5,7 @@
 /// One press of an import window's button.
 struct ImportRun {
     const Desk &desk;
-    QString file; ///< as typed
+    QString file; ///< it exists
     Row chosen;   ///< a value for each field
     Going going;  ///< moves the progress bar
 
@@ -31,6 +31,8 @@ struct ImportSpec {
     bool closes = false;                               ///< after a run
     std::function<void(Form &)> opened = {};           ///< start values, and what follows from a field
     std::function<QWidget *(const Desk &)> below = {}; ///< makes a part of the window's own
+    /// Refuses a choice before the file is looked for. Its name, as typed, is the field "file".
+    std::function<void(const Desk &, const Row &chosen)> check = {};
 };
 
 /// Shows the window until it closes. True when something was imported.

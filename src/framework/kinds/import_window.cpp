@@ -1,0 +1,111 @@
+#include "framework/kinds/import_window.h"
+#include "base/paths.h"
+#include "base/text.h"
+#include "core/attempt.h"
+#include "framework/forms/dialog.h"
+#include "framework/forms/name_check.h"
+#include "framework/widgets/file_dialog.h"
+#include "framework/widgets/progress.h"
+#include "framework/widgets/theme.h"
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QScopedValueRollback>
+
+using namespace theme;
+
+namespace {
+class ImportWindow : public Dialog {
+public:
+    ImportWindow(const Desk &opener, const ImportSpec &spec)
+        : Dialog(opener, spec.name, spec.title)
+        , m_spec(spec) {
+        std::vector<FormField> fields = spec.fields;
+        fields.push_back(field::text(spec.fileCaption, "file").span(12));
+        form = add(new Form(desk, fields));
+        form->setState(Editing::Changing);
+        addBrowseButton();
+        for (const QString &note : spec.notes) add(label(note, "caption"));
+        if (spec.below) add(spec.below(desk), 1);
+        buttons->stretch();
+        buttons->add("離開", "Close", [this] { reject(); })->setObjectName("close");
+        buttons->addMain(spec.button, "Import", [this] { import(); })->setObjectName("import");
+        setMinimumWidth(px(680));
+        if (spec.opened) spec.opened(*form);
+    }
+
+    Form *form;
+    bool imported = false;
+
+private:
+    void addBrowseButton() {
+        auto *browse = new QPushButton(text("瀏覽", "Browse"));
+        browse->setObjectName("browse");
+        browse->setAutoDefault(false);
+        form->editor("file")->parentWidget()->layout()->addWidget(browse);
+        connect(browse, &QPushButton::clicked, this, [this] {
+            const auto chosen =
+                chooseFile(this, {.title = text("請選擇欲匯入之資料檔", "Choose the file to import"),
+                                  .start = QFileInfo::exists(path()) ? path() : QDir::homePath(),
+                                  .filter = m_spec.filter,
+                                  .button = text("開啟", "Open")});
+            if (chosen) form->setValue("file", *chosen);
+        });
+    }
+
+    QString path() const {
+        const QString typed = form->value("file").text().trimmed();
+        return typed.isEmpty() ? typed : realPath(desk.shop.folder, typed);
+    }
+
+    void import() {
+        if (!form->check() || m_running) return;
+        const QScopedValueRollback running(m_running, true);
+        if (!attempt(
+                desk.shop, [this] { run(); }, "S存檔不成功,請重存!"))
+            return;
+        imported = true;
+        if (!m_spec.done.isEmpty()) desk.shop.messages.msgbox(m_spec.done);
+        if (m_spec.closes) accept();
+    }
+
+    void run() {
+        const QString file = path();
+        const Row chosen = form->values();
+        if (m_spec.check) m_spec.check(desk, chosen);
+        if (!QFileInfo(file).isFile())
+            throw Refusal(m_spec.missing.isEmpty() ? text("S找不到檔案 ", "SThere is no file ") + file
+                                                   : m_spec.missing);
+        try {
+            withProgress(this, text("資料匯入中,請稍候...", "Importing..."), [&](const Going &going) {
+                m_spec.run({desk, file, chosen, going});
+                return true;
+            });
+        } catch (const ImportError &error) {
+            throw Refusal("W" + error.text() + text("\n資料未匯入", "\nNothing was imported"));
+        }
+    }
+
+    const ImportSpec &m_spec;
+    bool m_running = false; ///< the progress bar lets a second click through before it shows
+};
+}
+
+void ImportRun::read(const FileFormat &format, const std::function<void(const FileLine &)> &take) const {
+    if (!readImportFile(file, format, take, going))
+        throw Refusal(text("S已停止,資料未匯入", "SStopped: nothing was imported"));
+}
+
+bool showImport(const Desk &desk, const ImportSpec &spec) {
+    ImportWindow window(desk, spec);
+    window.ask(window.form);
+    return window.imported;
+}
+
+void addImportWindow(WindowTable &windows, const ImportSpec &spec) {
+    checkLookups(spec.name, spec.fields);
+    mentionPickers(windows, spec.fields);
+    windows.add(spec.name, [spec](const Desk &desk, const Values &) {
+        return showImport(desk, spec) ? std::optional<Value>(1) : std::nullopt;
+    });
+}

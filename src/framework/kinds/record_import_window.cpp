@@ -1,0 +1,160 @@
+#include "framework/kinds/record_import_window.h"
+#include "core/accounts.h"
+#include "framework/forms/name_check.h"
+#include "framework/kinds/import_window.h"
+#include "framework/widgets/theme.h"
+#include "store/record_import.h"
+#include <QFrame>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+
+using namespace theme;
+
+namespace {
+/// The columns of the file: twenty names of fields in two blocks, each with its type, length and decimals.
+class FileColumns : public QWidget {
+public:
+    FileColumns(Shop &shop, const RecordImportSpec &spec) : m_shop(shop), m_spec(spec) {
+        auto *blocks = new QHBoxLayout(this);
+        blocks->setContentsMargins(0, 0, 0, 0);
+        blocks->setSpacing(px(10));
+        for (int block = 0; block < 2; ++block) blocks->addWidget(makeBlock(), 1);
+        m_rows[0].name->setText(QString::fromStdString(spec.key));
+        m_rows[0].name->setReadOnly(true);
+        m_rows[0].name->setFocusPolicy(Qt::NoFocus);
+        describe(m_rows[0]);
+    }
+
+    /// In the order of the file. Refuses a name that is unknown or stands twice.
+    std::vector<std::string> fields() const {
+        std::vector<std::string> names;
+        for (const Column &row : m_rows) {
+            if (row.typed().isEmpty()) continue;
+            const schema::Field *field = fieldOf(row);
+            if (!field) throw Refusal(m_spec.unknownField);
+            if (std::ranges::count(names, field->name))
+                throw Refusal("S 欄位建立已有重複，請檢查" + row.typed());
+            names.push_back(field->name);
+        }
+        return names;
+    }
+
+protected:
+    /// Enter goes to the next name; it doesn't start the import.
+    bool eventFilter(QObject *watched, QEvent *event) override {
+        const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) return focusNextChild(), true;
+        return QWidget::eventFilter(watched, event);
+    }
+
+private:
+    struct Column {
+        QLineEdit *name;
+        QLabel *type, *length, *decimals;
+        QString typed() const { return name->text().trimmed(); }
+    };
+
+    QWidget *makeBlock() {
+        QFrame *frame = panel();
+        auto *grid = new QGridLayout(frame);
+        grid->setContentsMargins(px(14), px(8), px(14), px(10));
+        grid->setHorizontalSpacing(px(12));
+        grid->setVerticalSpacing(px(3));
+        grid->setColumnStretch(1, 1);
+        int at = 0;
+        for (const char *heading : {"項次", "欄位名稱", "型別", "長度", "小數"})
+            grid->addWidget(label(heading, "caption"), 0, at++);
+        for (int line = 1; line <= 10; ++line) {
+            const Column row = m_rows.emplace_back(Column{new QLineEdit, label({}), label({}), label({})});
+            const QString number = QString::number(m_rows.size());
+            row.name->setObjectName("field" + number);
+            row.name->setInputMethodHints(Qt::ImhLatinOnly);
+            row.name->installEventFilter(this);
+            row.length->setObjectName("length" + number);
+            at = 0;
+            for (QWidget *cell : std::initializer_list<QWidget *>{label(number, "caption"), row.name,
+                                                                  row.type, row.length, row.decimals})
+                grid->addWidget(cell, line, at++);
+            connect(row.name, &QLineEdit::textChanged, this, [this, row] { describe(row); });
+            connect(
+                row.name, &QLineEdit::editingFinished, this, [this, row] { check(row); },
+                Qt::QueuedConnection);
+        }
+        return frame;
+    }
+
+    const schema::Field *fieldOf(const Column &row) const {
+        return schema::tableNamed(m_spec.table).field(row.typed().toStdString());
+    }
+
+    void describe(const Column &row) const {
+        for (QLabel *each : {row.type, row.length, row.decimals}) each->clear();
+        if (!fieldOf(row)) return;
+        const schema::Field field = RecordImport::inFile(*fieldOf(row));
+        row.type->setText(QChar("CNID"[int(field.type)]));
+        row.length->setNum(field.width);
+        row.decimals->setNum(field.decimals);
+    }
+
+    void check(const Column &row) {
+        if (row.typed().isEmpty() || fieldOf(row) || !isVisible() || !isActiveWindow()) return;
+        m_shop.messages.msgbox(m_spec.unknownField);
+        row.name->setFocus();
+        row.name->selectAll();
+    }
+
+    Shop &m_shop;
+    const RecordImportSpec &m_spec;
+    std::vector<Column> m_rows;
+};
+
+const QStringList endings{"TXT", "CSV", "XLS"};
+constexpr FileFormat::Kind kinds[]{FileFormat::Fixed, FileFormat::Csv, FileFormat::Sheet};
+
+void checkChoice(const Shop &shop, const Row &chosen) {
+    requireRight(shop, Session::New);
+    if (chosen["replace"].on()) requireRight(shop, Session::Edit);
+    if (!chosen["file"].text().contains(u'.' + endings[chosen["kind"].integer()], Qt::CaseInsensitive))
+        throw Refusal("S所選擇匯入的檔案,與選擇的標準型態不一致,無法匯入");
+}
+
+void store(const RecordImportSpec &spec, const std::vector<std::string> &fields, const ImportRun &run) {
+    Shop &shop = run.desk.shop;
+    RecordImport records(shop.store, spec.table, fields, run.chosen["replace"].on());
+    const FileFormat::Kind kind = kinds[run.chosen["kind"].integer()];
+    shop.store.write([&] {
+        run.read({kind, kind == FileFormat::Csv, records.widths()}, [&](const FileLine &line) {
+            if (const auto key = records.take(line); key && spec.stored) spec.stored(shop, *key, fields);
+        });
+    });
+}
+
+bool show(const Desk &desk, const RecordImportSpec &spec) {
+    FileColumns *columns = nullptr;
+    const auto check = [&](const Desk &, const Row &chosen) {
+        checkChoice(desk.shop, chosen);
+        columns->fields();
+    };
+    return showImport(desk,
+                      {.name = spec.name,
+                       .title = spec.title,
+                       .fields = {field::options("標準型態", "kind", endings).span(7),
+                                  field::options("重新更新方式", "replace", {"忽略", "取代"}).span(5)},
+                       .run = [&](const ImportRun &run) { store(spec, columns->fields(), run); },
+                       .opened =
+                           [](Form &form) {
+                               form.show({{"kind", 0}, {"replace", 1}});
+                           },
+                       .below = [&](const Desk &) { return columns = new FileColumns(desk.shop, spec); },
+                       .check = check});
+}
+}
+
+void addRecordImport(WindowTable &windows, const RecordImportSpec &spec) {
+    NameCheck(spec.name, spec.table).field(spec.key);
+    windows.add(spec.name, [spec](const Desk &desk, const Values &) {
+        return show(desk, spec) ? std::optional<Value>(1) : std::nullopt;
+    });
+}

@@ -1,0 +1,151 @@
+#include "store/import_file.h"
+#include "base/big5.h"
+#include "base/csv.h"
+#include "base/text.h"
+#include "store/sheet.h"
+#include "store/store.h"
+#include <QFile>
+#include <QRegularExpression>
+
+namespace {
+constexpr qint64 mostBytes = 100'000'000; ///< of a text file, which stands in memory whole
+
+using Lines = std::function<bool(FileLine line, double part)>;
+
+[[noreturn]] void refuseFile(const QString &file, const QString &reason) {
+    throw ImportError(text("無法讀取檔案 %1：%2", "Can't read %1: %2").arg(file, reason));
+}
+
+QString textOf(const QString &name) {
+    QFile file(name);
+    if (!file.open(QIODevice::ReadOnly)) refuseFile(name, file.errorString());
+    if (file.size() > mostBytes) refuseFile(name, text("內容太大", "too large"));
+    const QByteArray bytes = file.readAll();
+    if (bytes.startsWith("PK\x03\x04") || bytes.startsWith("\xD0\xCF\x11\xE0"))
+        refuseFile(name, text("這是試算表,不是文字檔", "this is a spreadsheet, not a text file"));
+    if (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF") || bytes.left(200).contains('\0'))
+        refuseFile(name, text("不支援 Unicode (UTF-16) 編碼,請另存新檔並選擇 UTF-8 或 Big5 編碼",
+                              "UTF-16 is not read: save the file again as UTF-8 or Big5"));
+    QString all = csv::decoded(bytes);
+    if (const qsizetype bad = all.indexOf(QChar::ReplacementCharacter); bad >= 0)
+        refuseFile(name, text("第%1行有無法辨識的字,請另存新檔並選擇 UTF-8 編碼",
+                              "line %1 has a character that can't be read: save the file again as UTF-8")
+                             .arg(QStringView(all).first(bad).count(u'\n') + 1));
+    if (all.endsWith(u'\x1A')) all.chop(1); // old programs mark the end of a file so
+    return all;
+}
+
+/// A character belongs to the column in which it begins.
+QStringList columnsOf(QStringView line, const std::vector<int> &widths) {
+    if (widths.empty()) return {line.toString()};
+    QStringList cells;
+    qsizetype at = 0;
+    int used = 0, end = 0;
+    for (const int width : widths) {
+        const qsizetype begin = at;
+        for (end += width; at < line.size() && (used < end || line[at].isLowSurrogate()); ++at)
+            used += big5::width(line.sliced(at, 1));
+        cells << line.sliced(begin, at - begin).toString();
+    }
+    return cells;
+}
+
+bool readText(const QString &file, const FileFormat &format, const Lines &take) {
+    const QString all = textOf(file);
+    if (format.kind == FileFormat::Csv) {
+        try {
+            return csv::read(all, u',', [&](int line, QStringList cells, double part) {
+                return take({line, std::move(cells)}, part);
+            });
+        } catch (const csv::OpenQuote &open) {
+            refuseFile(file, open.what());
+        }
+    }
+    int number = 0;
+    for (QStringView line : QStringView(all).tokenize(u'\n')) {
+        if (line.endsWith(u'\r')) line.chop(1);
+        QStringList cells =
+            format.kind == FileFormat::Tabs ? line.toString().split(u'\t') : columnsOf(line, format.widths);
+        if (!take({++number, std::move(cells)}, double(line.data() - all.data()) / double(all.size() + 1)))
+            return false;
+    }
+    return true;
+}
+
+/// Year first, of either calendar, with separators or without; a time of day behind it doesn't count. A year
+/// below 32 is none: it may be the day or the month of another order.
+std::optional<QDate> dateIn(const QString &cell) {
+    static const QRegularExpression empty("^[-/. 0]*$");
+    static const QRegularExpression form(
+        R"(^(?|(\d{2,4})[-/.年](\d\d?)[-/.月](\d\d?)日?|(\d{3,4})(\d\d)(\d\d))(?:[ T].*:.*)?$)");
+    if (empty.match(cell).hasMatch()) return QDate();
+    const auto found = form.match(cell);
+    const int year = found.captured(1).toInt();
+    const QDate day(year < 300 ? year + 1911 : year, found.captured(2).toInt(), found.captured(3).toInt());
+    return year > 31 && day.isValid() && day.year() >= 1800 ? std::optional(day) : std::nullopt;
+}
+
+bool isControl(QChar c) { return c.category() == QChar::Other_Control; }
+}
+
+Value FileLine::value(int column, const schema::Field &field) const {
+    using enum schema::Type;
+    QString cell = text(column);
+    if (field.type == Text && std::ranges::any_of(std::as_const(cell), isControl))
+        std::ranges::replace_if(cell, isControl, u' ');
+    if (field.type == Text || field.type == Memo) return Store::fitted(field, cell);
+    cell = cell.trimmed();
+    const auto quoted = [&] { return "「" + cell.left(30) + "」"; };
+    if (field.type == Date) {
+        if (const auto day = dateIn(cell)) return *day;
+        refuse(column, quoted() + ::text("不是日期,請寫成 年/月/日", " is no date: write year/month/day"));
+    }
+    const auto number = cell.isEmpty() ? Decimal() : Decimal::parse(cell);
+    if (!number) refuse(column, quoted() + ::text("不是數字", " is no number"));
+    if (field.type == Integer) {
+        if (*number != number->rounded(0))
+            refuse(column, quoted() + ::text("不是整數", " is no whole number"));
+        if (number->abs() <= std::numeric_limits<int>::max()) return number->whole();
+    } else {
+        try {
+            return Store::fitted(field, *number);
+        } catch (const std::range_error &) { // told below
+        }
+    }
+    refuse(column, quoted() + ::text("數字太大", " is too large"));
+}
+
+QString FileLine::code(int column, const schema::Field &field) const {
+    const QString code = big5::fit(text(column), std::numeric_limits<int>::max());
+    if (code.trimmed().isEmpty()) refuse(column, ::text("代號空白", "the code is blank"));
+    if (std::ranges::any_of(code, isControl))
+        refuse(column, ::text("代號含有控制字元", "the code has a control character"));
+    if (big5::width(code) > field.width)
+        refuse(column, ::text("代號「%1」超過%2個字元", "the code \"%1\" is wider than %2")
+                           .arg(code.left(50), QString::number(field.width)));
+    return code;
+}
+
+void FileLine::refuse(int column, const QString &reason) const {
+    throw ImportError(::text("第%1行第%2欄：", "Line %1, column %2: ").arg(number).arg(column + 1) + reason);
+}
+
+bool readImportFile(const QString &file, const FileFormat &format,
+                    const std::function<void(const FileLine &)> &take, const Going &going) {
+    int lines = 0;
+    bool titles = format.titles;
+    const Lines each = [&](FileLine line, double part) {
+        if (std::ranges::all_of(line.cells, [](const QString &cell) { return cell.trimmed().isEmpty(); }))
+            return true;
+        if (std::exchange(titles, false)) return true;
+        take(line);
+        return ++lines % 500 != 0 || !going || going(part);
+    };
+    const auto row = [&](int number, QStringList cells, double part) {
+        return each({number, std::move(cells)}, part);
+    };
+    if (!(format.kind == FileFormat::Sheet ? readSheet(file, row) : readText(file, format, each)))
+        return false;
+    if (lines == 0) throw ImportError(text("檔案內沒有可匯入的資料", "The file has nothing to import"));
+    return true;
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include "store/import_file.h"
+#include "store/store.h"
+
+/// Stores the lines of a file as records of a master table, each column in one field.
+class RecordImport {
+public:
+    /// The first of the fields is the key. A record that exists takes the file's values when `replace` is
+    /// set; its other fields stay.
+    RecordImport(Store &store, std::string_view table, const std::vector<std::string> &fields, bool replace);
+
+    /// How a file holds a field: a memo as a text of 250, a whole number in 4 places, a date in 8.
+    static schema::Field inFile(const schema::Field &field);
+    std::vector<int> widths() const; ///< of the columns of a Fixed file
+
+    /// Gives the key, or nothing for a record that was left alone. Only inside write().
+    std::optional<QString> take(const FileLine &line);
+
+private:
+    Store &m_store;
+    const bool m_replace;
+    std::vector<schema::Field> m_fields;
+    QString m_find, m_insert, m_update;
+};

@@ -1,0 +1,81 @@
+#include "all_windows.h"
+#include "support/source_file.h"
+#include "support/test_desk.h"
+#include "trade/ledger.h"
+#include <QLabel>
+#include <QLineEdit>
+#include <QRadioButton>
+
+namespace {
+struct RecordImportTest : testing::Test, TestDesk {
+    RecordImportTest() { windows = allWindows(); }
+
+    static void click(QWidget &window, const QString &caption) {
+        for (auto *button : window.findChildren<QAbstractButton *>())
+            if (button->text() == caption) return button->click();
+        ADD_FAILURE() << "no button " << caption.toStdString();
+    }
+    static void put(QWidget &window, const QString &name, const QString &text) {
+        window.findChild<QLineEdit *>(name)->setText(text);
+    }
+    QString told(QWidget &window) {
+        click(window, "匯入");
+        return shop.messages.last();
+    }
+};
+}
+
+TEST_F(RecordImportTest, GoodsComeFromASpreadsheet) {
+    inDialog([this](QWidget &window) {
+        put(window, "file", sourceFile("tests/store/files/saved.xlsx"));
+        EXPECT_EQ(told(window), "S所選擇匯入的檔案,與選擇的標準型態不一致,無法匯入");
+        click(window, "XLS");
+        window.findChild<QLineEdit *>("field2")->setFocus();
+        type(window, "goodna\r");
+        QCoreApplication::processEvents();
+        EXPECT_EQ(shop.messages.last(), "S貨品基本資料無此欄位，請重新輸入");
+        type(window, "GoodName\r\rlistprice\rgoodno");
+        EXPECT_EQ(window.findChild<QLabel *>("length4")->text(), "14");
+        EXPECT_EQ(told(window), "S 欄位建立已有重複，請檢查goodno");
+        put(window, "field5", "cost");
+        EXPECT_EQ(told(window), "W第1行第4欄：「2026-12-26」不是數字\n資料未匯入");
+        put(window, "field5", "datadate");
+        picture(window, "goodsin");
+        EXPECT_EQ(told(window), "S 更新完成");
+        click(window, "離開");
+    });
+    desk.open("goodsin");
+    const Row goods = shop.store.find("goods", "goodno", "0012");
+    ASSERT_TRUE(goods);
+    EXPECT_EQ(goods["goodname"].text(), "鳳梨酥");
+    EXPECT_EQ(goods["listprice"].text(), "35");
+    EXPECT_EQ(goods["datadate"].date(), QDate(2026, 12, 26));
+}
+
+TEST_F(RecordImportTest, CustomersNeedRightsAndTheirBalancesGetOpeningEntries) {
+    QFile file(shop.path + "/Members.csv");
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("代號,點數,預收,備註\nC1,120,500," + QByteArray(300, 'x'));
+    file.close();
+    shop.settings.set(Setting::rights_check, true);
+    inDialog([&](QWidget &window) {
+        click(window, "CSV");
+        put(window, "file", file.fileName());
+        put(window, "field2", "pointqty");
+        put(window, "field3", "prepay");
+        put(window, "field20", "rem");
+        for (const char *rights : {"1011111111", "1110111111"}) {
+            shop.session.rights = rights;
+            EXPECT_EQ(told(window), "W本功能未授權,請洽資訊管理人員");
+        }
+        click(window, "忽略");
+        EXPECT_EQ(told(window), "S 更新完成");
+        click(window, "離開");
+    });
+    desk.open("ctmin");
+    EXPECT_EQ(balanceOf(shop.store, Balance::Points, "C1"), 120);
+    EXPECT_EQ(shop.store.find("ctm", "ctmno", "C1")["rem"].text().size(), 250);
+    EXPECT_EQ(balanceOf(shop.store, Balance::Prepaid, "C1"), 500);
+    for (const char *documents : {"adpoint", "preout"})
+        EXPECT_TRUE(shop.store.find(documents, "ctmno", "C1")) << documents;
+}
