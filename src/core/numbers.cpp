@@ -191,3 +191,8 @@ QString peekNumber(Store &store, const Settings &settings, Document document, QD
 QString takeNumber(Store &store, const Settings &settings, Document document, QDate date) {
     return number(store, settings, document, date, Draw::Take);
 }
+
+QString takeSerialNumber(Store &store, const Settings &settings, Document document, QDate date) {
+    if (!numberIsTyped(settings, document)) return takeNumber(store, settings, document, date);
+    return getbotno(store, document, settings.raw(seriesOf(document).prefix), Draw::Take);
+}

@@ -23,6 +23,8 @@ QString peekNumber(Store &store, const Settings &settings, Document document, QD
 /// A number of the document's own: higher than the counter and than every stored document of the same form.
 /// Inside the document's write() a failed save gives the number back.
 QString takeNumber(Store &store, const Settings &settings, Document document, QDate date);
+/// The same for a document whose number nobody can type: where numbers are typed, it takes a serial one.
+QString takeSerialNumber(Store &store, const Settings &settings, Document document, QDate date);
 
 /// The series behind them. After the last digits they go on with letters: 98, 99, A0, A1 ... ZZ.
 enum class Draw { Peek, Take };

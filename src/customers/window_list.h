@@ -2,5 +2,5 @@
 
 class WindowTable;
 
-/// Customers, points and prepayments.
+/// Customers, their points and prepayments, and mails and text messages to them.
 void addCustomerWindows(WindowTable &windows);

@@ -20,10 +20,41 @@ void checkMail(const Mail &mail) {
             throw MailRefused("找不到附件 " + path);
 }
 
-MailServer mailServerOf(const Settings &settings) {
-    const MailServer server{settings.named("smtphost").trimmed(), settings.named("smtpacc").trimmed(),
-                            settings.named("smtppwd")};
+MailServer mailServerOf(const Settings &settings, const QString &account, const QString &password) {
+    const bool own = !account.isEmpty();
+    const MailServer server{settings.named("smtphost").trimmed(),
+                            own ? account : settings.named("smtpacc").trimmed(),
+                            own ? password : settings.named("smtppwd")};
     if (server.host.isEmpty() || server.account.isEmpty())
         throw DeviceError("尚未設定郵件主機與帳號,請至郵件精靈參數設定");
     return server;
+}
+
+void nvmail(Shop &shop, const QString &address, const QString &subject, const QString &text,
+            const QString &attachment) {
+    Mail mail{mailAddresses(address), subject, text};
+    if (!attachment.trimmed().isEmpty()) mail.attachments << attachment;
+    checkMail(mail);
+    shop.devices.composeMail(mail);
+}
+
+bool SendMailByGmail(Shop &shop, const QString &from, const QString &to, const QString &subject,
+                     const QString &body, const QString &attachments, const QString &account,
+                     const QString &password) try {
+    QStringList paths = attachments.split(u';').mid(0, 99);
+    paths = paths.mid(0, paths.indexOf(QString())); // an empty piece ends the list
+    const Mail mail{mailAddresses(to),
+                    subject,
+                    body,
+                    paths,
+                    from.trimmed(),
+                    mailAddresses(from),
+                    body.startsWith("<HTML>", Qt::CaseInsensitive)};
+    checkMail(mail);
+    shop.devices.openMail(mailServerOf(shop.settings, account, password))->send(mail, {});
+    shop.messages.msgbox("S郵件已傳送成功至\n" + to);
+    return true;
+} catch (const DeviceError &error) {
+    shop.messages.msgbox("W傳送失敗\n錯誤訊息: " + error.text());
+    return false;
 }

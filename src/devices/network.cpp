@@ -137,6 +137,7 @@ public:
 
     void send(const Mail &mail, const Waiting &waiting) override {
         checkMail(mail);
+        if (mail.to.isEmpty()) throw MailRefused("沒有收件人");
         const QByteArray from = (mail.from.isEmpty() ? m_account : mail.from).toUtf8();
         QByteArrayList envelope;
         for (const QString &address : mail.to + mail.blindCopies) envelope << '<' + address.toUtf8() + '>';

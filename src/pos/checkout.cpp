@@ -6,6 +6,7 @@
 #include "devices/drawer.h"
 #include "pos/change_window.h"
 #include "pos/payment.h"
+#include "pos/points_script.h"
 #include "receipts/invoice_paper.h"
 #include "receipts/receipt.h"
 #include "trade/discounts.h"
@@ -105,9 +106,10 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
 
     std::optional<StoredSale> stored;
     if (!attempt(
-            shop, [&] { stored = saveSale(shop, sale, prints); }, "S存檔不成功,請重存!"))
+            shop, [&] { stored = saveSale(shop, sale, prints, pointsScript(shop)); }, "S存檔不成功,請重存!"))
         return std::nullopt;
     tell(shop.messages, drawer);
+    for (const QString &warning : stored->warnings) shop.messages.msgbox(warning);
     handOver(shop, *stored, prints);
 
     const QStringList &invoices = stored->invoiceNumbers;

@@ -307,7 +307,7 @@ void PaymentWindow::clear() {
 void PaymentWindow::redeemPoints(QLineEdit *field) {
     if (!m_desk.shop.settings.is(S::pts_redeem_mode, '1')) {
         m_desk.shop.messages.msgbox("S 扣點方式不為結帳點數換算，故無法使用此功能");
-    } else if (const auto worth = m_desk.with(m_sale).open("getusepoint", {m_sale.customer()})) {
+    } else if (const auto worth = m_desk.with(m_sale).open("getusepoint")) {
         field->setText(worth->number().text());
     }
 }

@@ -89,7 +89,7 @@ void SaleHead::showCustomer() {
     put("Getkey4", customer["ctmname"].text());
     put("Getkey3", customer["tel1"].text());
     put("Getkey8", customer["mobtel"].text());
-    put("Getkey19", amount(customer["pointqty"].number()));
+    put("Getkey19", amount(customer["pointqty"].number().whole())); // no more than can be spent
     put("Getkey14", amount(getunpay(m_shop, *m_customer)));
     if (settings.on(Setting::pre_enabled))
         put("Getkey16", amount(customer["prepay"].number()), "預收餘額");

@@ -30,7 +30,6 @@ bool hasCommission(const Settings &s) {
     return s.on(Setting::staff_comm_enabled) && s.is(Setting::staff_comm_basis, '0');
 }
 bool hasWideCatalogue(const Settings &s) { return !s.is(Setting::pos_catalogue_24, '0'); }
-bool hasPoints(const Settings &s) { return s.on(Setting::pts_enabled); }
 bool hasPrepayment(const Settings &s) { return s.on(Setting::pre_enabled); }
 /// Tills where somebody changes the screen are started so.
 bool isAdjusted(const Settings &) { return qEnvironmentVariableIsSet("ZARADIDO_ADJUST"); }
@@ -78,10 +77,10 @@ std::span<const SalesFunction> SalesWindow::functions() {
         {"Scmdbtn35", "促銷計算", "Alt+T", {}, &W::secondItems, Second, Key::Plain, hasSecondItem},
         {"Scmdbtn33", "切換版面", "Alt+V", {}, &W::switchTiles, Second, Key::Plain, hasWideCatalogue},
         {"Image36", "序號設定", "Alt+X", G::CallNumber, &W::callNumber, Second},
-        F::opens("Scmdbtn30", "點數折讓", "Alt+W", {}, "getusepoint", Second, redeemsPoints),
+        F::opens("Scmdbtn30", "點數折讓", "Alt+W", {}, "dispoint", Second, redeemsPoints),
         F::opens("Scmdbtn29", "佣金比例", "Alt+Y", {}, "outpcomm", Second, hasCommission),
-        F::opens("Shape46", "點數增減", "Alt+0", {}, "adpointadd", Second, hasPoints),
-        F::opens("Shape48", "預收款", "F11", {}, "preoutadd", Second, hasPrepayment),
+        F::opens("Shape46", "加點", "Alt+0", {}, "getwzpoint", Second),
+        F::opens("Shape48", "預收款", "F11", {}, "getpremoney", Second, hasPrepayment),
         F::opens("Image2", "調整劃面", "", {}, "Scr_output4", Second, isAdjusted),
         {"back", "返回", "", {}, &W::more, Second},
 
@@ -109,6 +108,7 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
         m_desk.with(m_sale).open(function.window);
     else
         (this->*function.run)();
+    if (*function.window) m_head->readAgain(); // it may have changed the customer's balances
     if (!typing) focusEntry();
 }
 

@@ -98,6 +98,9 @@ static std::vector<Table> writtenTables() { return {
     I("pointmk")                 // 1: its points went to the customer's balance
 }, {{"outpd", "tradedate"}, {"outpr", "recpno"}, {"outpn", "tradeno", true},
     {"outpm", "mtradeno"}, {"outpcd", "ctmno, tradedate"},
+    // All that the sums of a customer's points and prepaid money need.
+    {"outppt", "ctmno, outmark, addpoint, usepoint", false, "addpoint <> usepoint"},
+    {"outppp", "ctmno, outmark, prepaymk, othpay2", false, "othpay2 <> 0"},
     {"outpu", "ctmno", false, "tamount <> moneypay + discount"}}}, // not settled
 
 // Sales lines.
@@ -152,6 +155,7 @@ static std::vector<Table> writtenTables() { return {
     N("rate2", 10, 4), N("rate3", 10, 4), N("rate4", 10, 4), N("rate5", 10, 4), N("comm1", 14, 4),
     N("comm2", 14, 4), N("comm3", 14, 4), N("comm4", 14, 4), N("comm5", 14, 4),
     N("tax2price", 14, 4),       // unit price for the e-invoice
+    N("pgpoint", 13, 3),         // on a discount line: the points that it costs
     C("dtype", 2)                // blank taxable, TN exempt, TZ zero-rated
 }, {{"opitemn", "tradeno, goodno"}, {"opitempk", "tradeno, pkno", true},
     {"opitemng", "tradeno, line_no"}, {"opitempkg", "tradeno, pkno, goodno"},

@@ -38,8 +38,8 @@ const View all[] = {
      "supno, supname, tel1, fax1, mobtel, addresss, addressc, addressr, attention, idno, paytype, payday, "
      "debtday, "
      "datadate, discrate, taxmark"},
-    {"adpoint_sv", "adpoint", "tradeno >= :key", "tradeno"},
-    {"preout_sv", "preout", "cashino >= :key", "cashino"},
+    {"adpoint_sv", "adpoint", "tradeno >= :key AND tradeno <> '期初'", "tradeno"},
+    {"preout_sv", "preout", "cashino >= :key AND cashino <> '期初'", "cashino"},
     {"sales_bv", "sales", "", "salesno"},
     {"sales_sv", "sales", "salesno >= :key", "salesno"},
     {"usermark_bv", "usermark", "", "logno"},

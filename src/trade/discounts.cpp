@@ -77,6 +77,51 @@ void discountSaleTo(Shop &shop, Sale &sale, Decimal percent) {
     addDiscount(shop, sale, Decimal::ratio(sale.amount(), 100 - percent, 100, sale.rules().amountDecimals));
 }
 
+static bool isPaidByPoints(const Settings &settings, const SaleLine &line) {
+    return line.code() == specialGoods(settings, Setting::pts_discount_goods) || !line["pgpoint"].isBlank();
+}
+
+Decimal amountBeforePoints(const Settings &settings, const Sale &sale) {
+    Decimal sum;
+    for (const SaleLine &line : sale.lines())
+        if (!isPaidByPoints(settings, line)) sum += line.amount(sale.rules());
+    return sum;
+}
+
+void discountByPoints(Shop &shop, Sale &sale, Decimal amount, Decimal points) {
+    const Settings &settings = shop.settings;
+    const SaleLine own =
+        specialLine(shop, sale, specialGoods(settings, Setting::pts_discount_goods), 0, "點數折讓");
+    // The exempt and the zero-rated share keep the goods of their class, which have its tax marks.
+    const QStringList replaced{specialGoods(settings, Setting::pos_discount_goods),
+                               specialGoods(settings, Setting::pos_discount_goods_taxable)};
+    int number = 0;
+    for (const SaleLine &line : sale.lines()) number = std::max(number, line.number());
+    sale.change([&] {
+        removeLines(sale, [&](const SaleLine &line) { return isPaidByPoints(settings, line); });
+        if (amount > sale.amount()) throw Refusal("S 折扣金額超過銷售金額,請確認!");
+        const int first = sale.lineCount();
+        addDiscount(shop, sale, amount);
+        Decimal left = points;
+        for (int at = first; at < sale.lineCount(); ++at)
+            sale.edit(at, [&](SaleLine &line) {
+                const Decimal share =
+                    at + 1 == sale.lineCount() ? left : Decimal::ratio(points, -line.price(), amount, 3);
+                left -= share;
+                if (replaced.contains(line.code())) {
+                    line.set("goodno", own.code());
+                    line.goods = own.goods;
+                }
+                line.set("pgpoint", share);
+                line.set("saleprice2", line.price());
+                line.set("okind", kind::discount);
+                line.set("rem", "(扣" + share.text(0) + "點)");
+                line.set("line_no", Decimal(++number));
+            });
+        sale.show(sale.current(), SaleNews::Line);
+    });
+}
+
 void discountLineTo(Sale &sale, Decimal percent) {
     if (percent <= 0 || percent > 100 || sale.current() < 0) return;
     sale.change([&] {

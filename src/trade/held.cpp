@@ -62,7 +62,8 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
 }
 
 void sellAgain(Shop &shop, Sale &sale, const QString &number) {
-    const std::vector<SaleLine> lines = linesOf(shop.store, "opitem_v", number);
+    std::vector<SaleLine> lines = linesOf(shop.store, "opitem_v", number);
+    for (SaleLine &line : lines) line.set("pgpoint", Decimal()); // a return gives no points back
     sale.change([&] {
         while (sale.lineCount() > 0) sale.remove(sale.lineCount() - 1);
         for (const SaleLine &line : lines) sale.append(line);

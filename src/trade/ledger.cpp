@@ -1,65 +1,186 @@
 #include "trade/ledger.h"
+#include "core/messages.h"
+#include "store/slices.h"
+#include <algorithm>
 
 namespace {
 /// Where a balance and its movements are kept, in SQL.
 struct Book {
-    const char *balance;    ///< field of ctm
-    const char *documents;  ///< their table
-    const char *byDocument; ///< what one of them adds
+    const char *balance;                   ///< field of ctm
+    const char *documents, *number, *date; ///< their table and two of its fields
+    const char *byDocument;                ///< what a document adds
+    const char *booked;                    ///< the field in which it keeps that
     const char *bySale;
+    /// The sales that move the balance. An index of outp holds just these, with all that their sum needs.
+    const char *sales;
+    const char *listedSales, *listedDocuments; ///< on a statement
+    bool salesFirst;                           ///< within a day
 };
 
 const Book &bookOf(Balance balance) {
-    static const Book points{"pointqty", "adpoint", "addpoint-usepoint", "addpoint-usepoint"},
-        prepaid{"prepay", "preout", "preamt", "iif(prepaymk=2, 0, -othpay2)"};
+    static const Book points{.balance = "pointqty",
+                             .documents = "adpoint",
+                             .number = "tradeno",
+                             .date = "tradedate",
+                             .byDocument = "addpoint - usepoint",
+                             .booked = "pointchg",
+                             .bySale = "addpoint - usepoint",
+                             .sales = "addpoint <> usepoint AND outmark = 0",
+                             .listedSales =
+                                 "(addpoint <> 0 OR usepoint <> 0 OR addcash <> 0) AND outmark = 0",
+                             .listedDocuments = "(addpoint <> 0 OR usepoint <> 0)",
+                             .salesFirst = true};
+    static const char *const offsets = "othpay2 <> 0 AND outmark = 0 AND prepaymk <> 2";
+    static const Book prepaid{.balance = "prepay",
+                              .documents = "preout",
+                              .number = "cashino",
+                              .date = "datadate",
+                              .byDocument = "preamt",
+                              .booked = "preamt",
+                              .bySale = "-othpay2",
+                              .sales = offsets,
+                              .listedSales = offsets,
+                              .listedDocuments = "outmark <> 1",
+                              .salesFirst = false};
     return balance == Balance::Points ? points : prepaid;
 }
 
-/// A sale counts unless it is voided.
-const QString counted = "outmark=0";
-
-Decimal sumOfMovements(Store &store, const Book &book, const QString &customer) {
-    const QString sum = "SELECT sum(%1) FROM %2 WHERE ctmno=?";
-    return store.readValue(sum.arg(book.byDocument, book.documents), {customer}).number() +
-           store.readValue(sum.arg(book.bySale, "outp") + " AND " + counted, {customer}).number();
+/// What the balance should be, in a statement about the table ctm.
+QString sumOfMovements(const Book &book) {
+    return QString("(ifnull((SELECT sum(%1) FROM %2 d WHERE d.ctmno = ctm.ctmno), 0) + "
+                   "ifnull((SELECT sum(%3) FROM outp o WHERE o.ctmno = ctm.ctmno AND %4), 0))")
+        .arg(book.byDocument, book.documents, book.bySale, book.sales);
 }
 
 void addOpeningEntry(Store &store, Balance balance, const QString &customer, QDate day, Decimal amount) {
     if (amount.isZero()) return;
-    if (balance == Balance::Points)
-        store.insert("adpoint", {{"tradeno", openingNumber},
-                                 {"tradedate", day},
-                                 {"ctmno", customer},
-                                 {"addpoint", amount},
-                                 {"pointchg", amount}});
-    else
-        store.insert(
-            "preout",
-            {{"cashino", openingNumber}, {"datadate", day}, {"ctmno", customer}, {"preamt", amount}});
+    const Book &book = bookOf(balance);
+    Row entry = store.blank(book.documents);
+    entry.take({{book.number, openingNumber}, {book.date, day}, {"ctmno", customer}, {book.booked, amount}});
+    if (balance == Balance::Points) entry.set("addpoint", amount);
+    store.insert(book.documents, entry);
+}
+
+Decimal sumBefore(Store &store, const Book &book, const QString &customer, QDate day, const Going &going) {
+    Decimal sum = store
+                      .readValue(QString("SELECT sum(%1) FROM %2 WHERE ctmno = ? AND %3 < ?")
+                                     .arg(book.byDocument, book.documents, book.date),
+                                 {customer, day})
+                      .number();
+    readInSlices(
+        store, {.table = "outp", .date = "tradedate", .last = day.addDays(-1)},
+        QString("SELECT sum(%1) AS [net:amount] FROM outp WHERE {slice} AND ctmno = ? AND %2")
+            .arg(book.bySale, book.listedSales),
+        {customer}, [&](const Row &row) { sum += row["net"].number(); }, going);
+    return sum;
 }
 }
 
 Decimal balanceOf(Store &store, Balance balance, const QString &customer) {
-    return store
-        .readValue(QString("SELECT %1 FROM ctm WHERE ctmno=?").arg(bookOf(balance).balance), {customer})
-        .number();
+    const QString sql = QString("SELECT %1 FROM ctm WHERE ctmno = ?").arg(bookOf(balance).balance);
+    return store.readValue(sql, {customer}).number();
 }
 
 void addToBalance(Store &store, Balance balance, const QString &customer, Decimal change) {
     if (change.isZero() || customer.isEmpty()) return;
-    store.execute(QString("UPDATE ctm SET %1=%1+? WHERE ctmno=?").arg(bookOf(balance).balance),
+    store.execute(QString("UPDATE ctm SET %1 = %1 + ? WHERE ctmno = ?").arg(bookOf(balance).balance),
                   {change, customer});
 }
 
+void postDocument(Store &store, Balance balance, Row &document, const Row &stored) {
+    const Book &book = bookOf(balance);
+    if (document[book.number].text() == openingNumber)
+        throw Refusal("W「期初」是期初餘額的單號,請改用其他單號");
+    if (balance == Balance::Points) {
+        document.set("pointchg", document["addpoint"].number() - document["usepoint"].number());
+    } else {
+        document.set("preamt", document["cashpay"].number() + document["subpay"].number());
+        document.set("taxamount", document["cashpay"]);
+    }
+    if (stored) takeBackDocument(store, balance, stored);
+    addToBalance(store, balance, document["ctmno"].text(), document[book.booked].number());
+}
+
+void takeBackDocument(Store &store, Balance balance, const Row &stored) {
+    addToBalance(store, balance, stored["ctmno"].text(), -stored[bookOf(balance).booked].number());
+}
+
+QString realDocuments(Balance balance) {
+    return QString("%1 <> '%2'").arg(bookOf(balance).number, openingNumber);
+}
+
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today) {
-    addOpeningEntry(store, balance, customer, today,
-                    balanceOf(store, balance, customer) - sumOfMovements(store, bookOf(balance), customer));
+    const Book &book = bookOf(balance);
+    const QString sql =
+        QString("SELECT %1 - %2 FROM ctm WHERE ctmno = ?").arg(book.balance, sumOfMovements(book));
+    addOpeningEntry(store, balance, customer, today, store.readValue(sql, {customer}).number());
 }
 
 void openPurgedSales(Store &store, QDate lastDay) {
     const QString sums = "SELECT ctmno, sum(%1) AS [net:amount] FROM outp "
-                         "WHERE tradedate<=? AND ctmno<>'' AND %2 GROUP BY ctmno";
-    for (Balance balance : {Balance::Points, Balance::Prepaid})
-        for (const Row &row : store.read(sums.arg(bookOf(balance).bySale, counted), {lastDay}))
-            addOpeningEntry(store, balance, row.at(0).text(), lastDay, row.at(1).number());
+                         "WHERE tradedate <= ? AND ctmno <> '' AND %2 GROUP BY ctmno";
+    for (Balance balance : {Balance::Points, Balance::Prepaid}) {
+        const Book &book = bookOf(balance);
+        for (const Row &row : store.read(sums.arg(book.bySale, book.sales), {lastDay}))
+            addOpeningEntry(store, balance, row["ctmno"].text(), lastDay, row["net"].number());
+    }
+}
+
+std::vector<StatementLine> statementOf(Store &store, Balance balance, const QString &customer, QDate first,
+                                       QDate last, const Going &going) {
+    const Book &book = bookOf(balance);
+    std::vector<StatementLine> lines;
+    if (const Decimal before = first.isValid() ? sumBefore(store, book, customer, first, going) : Decimal();
+        !before.isZero())
+        lines.push_back({StatementLine::BroughtForward, first.addDays(-1), {}, before});
+
+    for (const Row &document :
+         store.read(QString("SELECT *, %1 AS [change:amount] FROM %2 WHERE ctmno = ? AND %3 BETWEEN ? AND ? "
+                            "AND %4 ORDER BY id")
+                        .arg(book.byDocument, book.documents, book.date, book.listedDocuments),
+                    {customer, first, last}))
+        lines.push_back(
+            {document[book.number].text() == openingNumber ? StatementLine::Opening : StatementLine::Document,
+             document[book.date].date(), document, document["change"].number()});
+    const auto addSale = [&](const Row &sale) {
+        lines.push_back({StatementLine::Sale, sale["tradedate"].date(), sale, sale["change"].number()});
+    };
+    if (last.isValid())
+        readInSlices(store, {.table = "outp", .date = "tradedate", .first = first, .last = last},
+                     QString("SELECT *, %1 AS [change:amount] FROM outp WHERE {slice} AND ctmno = ? AND %2 "
+                             "ORDER BY tradedate, id")
+                         .arg(book.bySale, book.listedSales),
+                     {customer}, addSale, going);
+
+    std::ranges::stable_sort(lines, {}, [&](const StatementLine &line) {
+        const int inDay = line.kind == StatementLine::Opening    ? 0
+                          : line.kind == StatementLine::Document ? 2
+                          : book.salesFirst                      ? 1
+                                                                 : 3;
+        return std::tuple(line.kind != StatementLine::BroughtForward, line.date, inDay);
+    });
+    Decimal sum;
+    for (StatementLine &line : lines) line.balance = sum += line.change;
+    return lines;
+}
+
+/// The long search for wrong balances holds no lock. Those that it finds are summed again where they are
+/// written, so a sale that came in between counts.
+bool recomputeBalances(Store &store, Balance balance, const QString &first, const QString &last,
+                       const Going &going) {
+    const Book &book = bookOf(balance);
+    Values wrong;
+    const QString search =
+        "SELECT id FROM ctm NOT INDEXED WHERE {slice} AND ctmno BETWEEN ? AND ? AND ctmno <> '' "
+        "AND %1 <> %2";
+    if (!readInSlices(
+            store, {.table = "ctm"}, search.arg(book.balance, sumOfMovements(book)), {first, last},
+            [&](const Row &customer) { wrong.push_back(customer["id"]); }, going))
+        return false;
+    const QString mend =
+        QString("UPDATE ctm SET %1 = %2 WHERE id = ?").arg(book.balance, sumOfMovements(book));
+    store.write([&] {
+        for (const Value &id : wrong) store.execute(mend, {id});
+    });
+    return true;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/going.h"
 #include "store/store.h"
 
 /// The two balances on a customer's record. Each is the sum of its own documents, the point adjustments or
@@ -11,9 +12,17 @@ Decimal balanceOf(Store &store, Balance balance, const QString &customer);
 /// A customer without a record keeps no balances. Only inside write().
 void addToBalance(Store &store, Balance balance, const QString &customer, Decimal change);
 
+/// Fills in the sums of a point adjustment or a prepayment that is about to be stored, and books it in place
+/// of its `stored` version, if it has one. Refuses the number of the opening entries. Only inside write().
+void postDocument(Store &store, Balance balance, Row &document, const Row &stored = {});
+/// Takes back what a stored document has booked. Only inside write().
+void takeBackDocument(Store &store, Balance balance, const Row &stored);
+
 /// The number of the opening entries: rows among the documents that stand for movements which are not on
 /// file. They move no stored balance, and only statements and recomputes count them.
 inline constexpr const char *openingNumber = "期初";
+/// The SQL condition that leaves the opening entries out of the table of documents.
+QString realDocuments(Balance balance);
 
 /// After a balance was stored from outside: enters the part of it that the customer's documents don't
 /// explain. Only inside write().
@@ -22,3 +31,24 @@ void openImportedBalance(Store &store, Balance balance, const QString &customer,
 /// Before all sales up to and including `lastDay` are deleted: enters what they did to both balances of each
 /// customer. Only inside the write() that deletes them.
 void openPurgedSales(Store &store, QDate lastDay);
+
+/// One line of a statement.
+struct StatementLine {
+    enum Kind { BroughtForward, Opening, Document, Sale };
+
+    Kind kind;
+    QDate date;
+    Row record; ///< the sale or the document; empty for what is brought forward
+    Decimal change;
+    Decimal balance = {}; ///< after it
+};
+
+/// What moved a customer's balance in a period, by date, after what the days before it left unless that is 0.
+/// Without a first day it begins at the beginning. Incomplete when `going` stopped it.
+std::vector<StatementLine> statementOf(Store &store, Balance balance, const QString &customer, QDate first,
+                                       QDate last, const Going &going = {});
+
+/// Sets the balances of a range of customers to the sum of their movements: all of them, or none when `going`
+/// stops it, which gives false. The tills may go on selling.
+bool recomputeBalances(Store &store, Balance balance, const QString &first, const QString &last,
+                       const Going &going = {});

@@ -56,9 +56,16 @@ void markSerialNumbers(Shop &shop, const StoredSale &sale) {
                 {sale.header["ctmno"], sale.header["tradeno"], today, warrantyEnd, line["sno"]});
 }
 
+/// The balance is tested here, under the write lock, so that two tills can't spend the same points.
+void settlePoints(Shop &shop, const Sale &sale, StoredSale &stored, const PointsScript &script) {
+    countPoints(shop, sale, stored.header);
+    stored.warnings << testPoints(shop, stored.header);
+    stored.warnings << earnByScript(shop, stored.header, stored.lines, script);
+    stored.warnings.removeAll(QString());
+}
+
 void store(Shop &shop, StoredSale &sale, const std::function<void(const char *)> &log) {
     Store &store = shop.store;
-    takeNumbers(shop, sale);
     markBalances(shop.settings, sale.header);
     store.insert("outp", sale.header);
     postBalances(shop, sale.header, +1);
@@ -82,13 +89,19 @@ std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWan
         if (const auto problem = InvoiceBooks(shop).refusal(plan.kind, day, plan.pages())) return problem;
     try {
         peekNumber(shop.store, shop.settings, Document::Sale, day);
-    } catch (const SeriesFull &full) {
-        return full.text();
+        // Points that are redeemed at the payment can still be changed there.
+        if (shop.settings.is(Setting::pts_redeem_mode, '2')) {
+            Row header = record.header;
+            countPoints(shop, sale, header);
+            testPoints(shop, header);
+        }
+    } catch (const Refusal &refusal) {
+        return refusal.text();
     }
     return {};
 }
 
-StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted) {
+StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const PointsScript &script) {
     QString number = sale["tradeno"].text();
     const auto log = [&](const char *action) {
         shop.log.insert("前台收銀管理系統", number, "savebtn", action, sale["cashpay"].number().text(0));
@@ -109,6 +122,8 @@ StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted) {
                  {"存檔進行中_0", "存檔進行中_2.0", "存檔進行中_2.1", "存檔進行中_2.2", "存檔進行中_2.3",
                   "存檔進行中_2.4", "存檔進行中_2.5", "存檔進行中_3", "存檔進行中_4"})
                 log(step);
+            takeNumbers(shop, stored);
+            settlePoints(shop, sale, stored, script);
             store(shop, stored, log);
         });
     } catch (...) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "trade/invoice_plan.h"
+#include "trade/points.h"
 
 /// What the checkout asks before it takes money: why this sale can't be paid and stored now, in words for the
 /// user. `invoiceWanted`: the cashier's choice between 要印 and 不印.
@@ -10,9 +11,10 @@ struct StoredSale {
     Rows lines;
     InvoicePlan invoice;
     QStringList invoiceNumbers; ///< one for each page
+    QStringList warnings = {};  ///< for the cashier, as msgbox takes them
 };
 
 /// Stores a paid sale and all that it moves: stock, balances of the customer, serial numbers, and the
 /// document and invoice numbers that it takes. All of it or nothing: when this throws a Refusal or any other
 /// exception, the sale is as it was, no number is used up, and it can be saved again.
-StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted);
+StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const PointsScript &script = {});

@@ -61,20 +61,28 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
     dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    const auto typedKey = [&](const Row &criteria) {
+        return criteria.has(spec.key) && !criteria[spec.key].isBlank() && !spec.tests.contains(spec.key);
+    };
+    const auto find = [&](const Row &criteria) {
+        return spec.rows ? spec.rows(desk, criteria) : findMatches(desk.shop.store, spec, criteria, 2);
+    };
     dialog.buttons->addMain("確定", "OK", [&] {
-        if (form->check()) dialog.accept();
+        if (!form->check()) return;
+        if (spec.nothing.isEmpty() || typedKey(form->values()) || !find(form->values()).empty())
+            return dialog.accept();
+        desk.shop.messages.msgbox(spec.nothing);
     });
     dialog.setMinimumWidth(theme::px(640));
     if (spec.opened) spec.opened(*form, desk);
     if (!dialog.ask(form)) return std::nullopt;
 
     const Row criteria = form->values();
-    if (criteria.has(spec.key) && !criteria[spec.key].isBlank() && !spec.tests.contains(spec.key))
-        return criteria[spec.key];
+    if (typedKey(criteria)) return criteria[spec.key];
     if (spec.hits.columns.empty()) return std::nullopt;
     const Condition condition = conditionOf(spec, criteria);
     if (condition.sql.isEmpty() && !spec.blankFindsAll) return std::nullopt;
-    Rows found = spec.rows ? spec.rows(desk, criteria) : findMatches(desk.shop.store, spec, criteria, 2);
+    Rows found = find(criteria);
     if (found.empty()) return std::nullopt;
     if (found.size() == 1) return found.front()[spec.key];
     if (spec.rows) return pick(desk, spec.hits, std::move(found));

@@ -19,7 +19,8 @@ struct QuerySpec {
     bool blankFindsAll = true;              ///< else a dialog that is left blank answers nothing
     bool wildcards = true;                  ///< in Contains, "%" and "_" stand for any characters
     std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
-    QString script = {}; ///< that it shares with other windows; empty: its own
+    QString nothing = {}; ///< said when nothing matches; the dialog then stays open
+    QString script = {};  ///< that it shares with other windows; empty: its own
 };
 
 /// The records that match what stands in these fields, in the order of their keys. `criteria` has a value for

@@ -15,9 +15,10 @@ static QStringList keysOf(const QString &order) {
 }
 
 RecordBrowser::RecordBrowser(Shop &shop, std::string table, const std::string &order,
-                             std::vector<ListColumn> columns)
+                             std::vector<ListColumn> columns, const QString &only)
     : m_shop(shop)
     , m_table(std::move(table))
+    , m_only(only.isEmpty() ? "1" : '(' + only + ')')
     , m_keys(keysOf(QString::fromStdString(order))) {
     m_navigator = new Navigator(shop);
     m_list = new RowList(shop, std::move(columns), this);
@@ -49,7 +50,7 @@ RecordBrowser::RecordBrowser(Shop &shop, std::string table, const std::string &o
                 if (index.isValid()) emit chosen(m_list->row(index.row()));
             });
     connect(m_list, &RowList::renewed, this, &RecordBrowser::showPlace);
-    m_list->select(m_table, {}, {}, m_keys.front());
+    m_list->select(m_table, only, {}, m_keys.front());
 }
 
 QWidget *RecordBrowser::makePages() {
@@ -113,16 +114,22 @@ Row RecordBrowser::neighbour(const Row &record, bool forward) const {
     Values values;
     for (const QString &key : m_keys) values.push_back(record[key.toStdString()]);
     const char *direction = forward ? "" : " DESC";
-    return m_shop.store.readOne(QString("SELECT * FROM %1 WHERE (%2) %3 (%4) ORDER BY %5 LIMIT 1")
+    return m_shop.store.readOne(QString("SELECT * FROM %1 WHERE (%2) %3 (%4) AND %6 ORDER BY %5 LIMIT 1")
                                     .arg(QString::fromStdString(m_table), m_keys.join(','),
                                          forward ? ">" : "<", QStringList(m_keys.size(), "?").join(','),
-                                         m_keys.join(direction + QString(",")) + direction),
+                                         m_keys.join(direction + QString(",")) + direction, m_only),
                                 values);
 }
 
 Row RecordBrowser::outermost(bool first) const {
     const char *direction = first ? "" : " DESC";
     return m_shop.store.readOne(
-        QString("SELECT * FROM %1 ORDER BY %2 LIMIT 1")
-            .arg(QString::fromStdString(m_table), m_keys.join(direction + QString(",")) + direction));
+        QString("SELECT * FROM %1 WHERE %2 ORDER BY %3 LIMIT 1")
+            .arg(QString::fromStdString(m_table), m_only, m_keys.join(direction + QString(",")) + direction));
+}
+
+bool RecordBrowser::lists(const Row &record) const {
+    const QString sql =
+        QString("SELECT id FROM %1 WHERE id = ? AND %2").arg(QString::fromStdString(m_table), m_only);
+    return bool(m_shop.store.readOne(sql, {record["id"]}));
 }

@@ -10,8 +10,9 @@ class QTableView;
 class RecordBrowser : public QWidget {
     Q_OBJECT
 public:
-    /// `order` is a field, or "id" for records as they were added.
-    RecordBrowser(Shop &shop, std::string table, const std::string &order, std::vector<ListColumn> columns);
+    /// `order` is a field, or "id" for records as they were added. `only` is an SQL condition.
+    RecordBrowser(Shop &shop, std::string table, const std::string &order, std::vector<ListColumn> columns,
+                  const QString &only = {});
 
     void reload(); ///< after a change
     /// Marks this record as the one in sight and tells its place; an empty row: there is none.
@@ -23,6 +24,7 @@ public:
     Row first() const { return outermost(true); }
     Row last() const { return outermost(false); }
     Row after(const Row &record) const { return neighbour(record, true); }
+    bool lists(const Row &record) const;
 
 signals:
     void pressed(const QString &button); ///< of those that move
@@ -37,6 +39,7 @@ private:
 
     Shop &m_shop;
     const std::string m_table;
+    const QString m_only;
     const QStringList m_keys; ///< what the records are ordered by, ending with their number
     Row m_current;
     Navigator *m_navigator;

@@ -26,7 +26,8 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
     grid->setContentsMargins(px(12), px(10), px(12), px(12));
     grid->setSpacing(px(10));
     m_commands = new CommandBar(shop(), spec.everybody);
-    m_records = new RecordBrowser(shop(), spec.table, spec.order.empty() ? spec.key : spec.order, spec.list);
+    m_records = new RecordBrowser(shop(), spec.table, spec.order.empty() ? spec.key : spec.order, spec.list,
+                                  spec.only);
     grid->addWidget(m_commands, 0, 0, 1, 2);
     grid->addWidget(m_records, 1, 0);
     grid->addWidget(makeMain(), 1, 1);
@@ -164,7 +165,7 @@ Rows RecordWindow::storedLines(const Row &record) {
 
 bool RecordWindow::goTo(const Value &key) {
     const Row found = shop().store.find(m_spec.table, m_spec.key, key);
-    if (!found) return false;
+    if (!found || !m_records->lists(found)) return false;
     show(found);
     return true;
 }

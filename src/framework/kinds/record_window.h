@@ -38,6 +38,7 @@ struct RecordSpec {
     QString title;
     std::string table, key;
     std::string order = {}; ///< of the records; empty: by key, "id": as they were added
+    QString only = {};      ///< SQL condition; the window doesn't know the other records
     std::vector<FormField> fields;
     std::vector<ListColumn> list; ///< beside the form
     QString query = {};           ///< dialog of the query button; answers the key to go to

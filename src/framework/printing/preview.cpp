@@ -2,6 +2,7 @@
 #include "base/paths.h"
 #include "base/text.h"
 #include "core/attempt.h"
+#include "core/devices.h"
 #include "framework/printing/preview_pages.h"
 #include "framework/printing/report_output.h"
 #include "framework/printing/report_printer.h"
@@ -11,7 +12,6 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/theme.h"
 #include <QApplication>
-#include <QDesktopServices>
 #include <QElapsedTimer>
 #include <QHBoxLayout>
 #include <QIntValidator>
@@ -20,7 +20,6 @@
 #include <QProgressBar>
 #include <QScreen>
 #include <QToolButton>
-#include <QUrl>
 
 using namespace theme;
 
@@ -251,8 +250,5 @@ void PreviewWindow::open() {
 }
 
 void PreviewWindow::mail() {
-    if (!QDesktopServices::openUrl(QUrl("mailto:")))
-        m_desk.shop.messages.msgbox(
-            text("W電子郵件服務程式未安裝完整,請洽硬體資訊人員",
-                 "W The e-mail service is not install the full Please contact hardware information staff"));
+    attempt(m_desk.shop, [this] { m_desk.shop.devices.composeMail({}); });
 }

@@ -58,8 +58,7 @@ ReportPanel::ReportPanel(const Desk &desk, const QString &name, const QString &r
     const Settings &settings = desk.shop.settings;
     if (settings.is(Setting::rpt_hide_export_button, '!')) exporting->hide();
     // Whoever may not adjust can't do it by way of a report either, whatever rights the window was given.
-    const bool mayAdjust = !settings.on(Setting::rights_check) || desk.shop.session.may(Session::Adjust);
-    if (settings.on(Setting::ui_hide_adjust_buttons) || !mayAdjust) {
+    if (!mayAdjust(desk.shop)) {
         adjust->setEnabled(false);
         adjust->hide();
     }

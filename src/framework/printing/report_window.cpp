@@ -118,7 +118,12 @@ QString ReportWindow::criteria() const {
         const QWidget *editor = m_form->editor(field.column);
         const auto *box = qobject_cast<const QCheckBox *>(editor);
         if (box && box->isChecked()) told << field.caption;
-        if (const QString shown = shownIn(editor); !shown.isEmpty()) told << field.caption + ' ' + shown;
+        const QString shown = shownIn(editor);
+        if (!shown.isEmpty())
+            told << field.caption + ' ' + shown;
+        else if (editor &&
+                 field.range == FormField::Begin) // or its end would seem to belong to another field
+            told << field.caption + text(" 最早", " the first");
     }
     return told.join("  ").replace("  至 ", " 至 ");
 }

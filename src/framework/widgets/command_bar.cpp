@@ -121,3 +121,8 @@ void Navigator::setPlace(bool first, bool last) {
     findChild<QToolButton *>("nextbtn")->setEnabled(!last);
     findChild<QToolButton *>("endbtn")->setEnabled(!last);
 }
+
+bool mayAdjust(const Shop &shop) {
+    return !shop.settings.on(Setting::ui_hide_adjust_buttons) &&
+           (!shop.settings.on(Setting::rights_check) || shop.session.may(Session::Adjust));
+}

@@ -37,3 +37,6 @@ public:
 signals:
     void pressed(const QString &button); ///< "topbtn", "backbtn", "nextbtn", "endbtn", "browbtn"
 };
+
+/// Whether the user gets the buttons that lead to the scripts and layouts.
+bool mayAdjust(const Shop &shop);

@@ -1,5 +1,6 @@
 #include "framework/widgets/progress.h"
 #include "base/text.h"
+#include <QApplication>
 #include <QProgressDialog>
 
 bool withProgress(QWidget *parent, const QString &what, const std::function<bool(const Going &)> &work) {
@@ -13,4 +14,13 @@ bool withProgress(QWidget *parent, const QString &what, const std::function<bool
         dialog.setValue(int(part * 1000));
         return !dialog.wasCanceled();
     });
+}
+
+std::function<bool()> keepingAlive(const Going &going, double done) {
+    return [going, done] {
+        // Until the bar is there, a second touch would reach the button that began the work.
+        const bool covered = qobject_cast<QProgressDialog *>(QApplication::activeModalWidget());
+        QApplication::processEvents(covered ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
+        return going(done);
+    };
 }

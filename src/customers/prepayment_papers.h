@@ -1,0 +1,13 @@
+#pragma once
+#include "receipts/papers.h"
+
+class Store;
+
+/// The named values of the receipt for this row of preout, with the customer's balance as it is now.
+Row receiptValues(Store &store, const Row &prepayment);
+
+/// On the default printer.
+DeviceResult printPrepaymentReceipt(Shop &shop, const Row &prepayment, const TryAgain &again = {});
+
+/// As the invoice of a sale with one line: the cash, without the bonus.
+DeviceResult printPrepaymentInvoice(Shop &shop, const Row &prepayment, const TryAgain &again = {});

@@ -1,0 +1,43 @@
+#pragma once
+#include "core/shop.h"
+#include "trade/sale.h"
+
+/// So many points pay so many dollars. Neither is ever 0.
+struct PointRate {
+    Decimal points, dollars;
+
+    static PointRate from(const Settings &settings);
+    /// What the whole blocks among these points pay.
+    Decimal worth(Decimal redeemed) const;
+    /// The whole points that pay as much of an amount as they can without exceeding it.
+    Decimal pointsWithin(Decimal amount) const;
+    /// The whole points that a discount of this amount costs.
+    Decimal pointsFor(Decimal amount, int quantityDecimals) const;
+};
+
+/// The whole points that a customer can spend; none when the balance is below 0.
+Decimal usablePoints(Store &store, const QString &customer);
+
+/// What the customer's points could take off a sale, in place of an earlier such discount.
+struct PointOffer {
+    Decimal balance;
+    Decimal byGoods; ///< minus what the goods of the sale cost in points
+    Decimal amount;
+};
+/// Refuses an empty sale and a customer without points.
+PointOffer offerPoints(Shop &shop, const Sale &sale);
+
+/// Sets the points that a paid sale earns and uses in the header that is about to be stored.
+void countPoints(Shop &shop, const Sale &sale, Row &header);
+
+/// Tests the points that this header uses against the customer's balance. Where it is short, the settings
+/// choose between a Refusal, a warning, which is given, and nothing.
+QString testPoints(Shop &shop, const Row &header);
+
+/// The installation's own formula. It is given the numbered sale and its lines, sets `addpoint` and gives the
+/// adjustments that come with it, rows of adpoint. Throws std::runtime_error.
+using PointsScript = std::function<Rows(Row &header, const Rows &lines)>;
+
+/// Where the settings ask for it: runs the script, then stores and books its adjustments. When it is missing
+/// or fails, the sale earns nothing and a warning is given. Only inside write().
+QString earnByScript(Shop &shop, Row &header, const Rows &lines, const PointsScript &script);

@@ -1,0 +1,21 @@
+#pragma once
+#include "trade/invoice_plan.h"
+
+/// Money that a customer pays in advance at the till.
+struct Prepayment {
+    QString customer;
+    Decimal cash;
+    Decimal bonus;      ///< on top, from the shop
+    QString buyer = {}; ///< business number on the invoice
+    bool invoiceWanted = false;
+};
+
+/// Refuses the walk-in customer, whose balance would be everybody's.
+void checkPrepayingCustomer(const Settings &settings, const QString &customer);
+
+/// What the invoice of a prepayment comes out of: the roll, else the form, never an e-invoice.
+InvoiceOutput prepaymentOutput(const Settings &settings);
+
+/// Stores and books it with its number and that of its invoice, all or nothing, and gives the row of preout.
+/// A shop that prints invoices needs a usable book even when none is wanted.
+Row takePrepayment(Shop &shop, const Prepayment &prepayment);

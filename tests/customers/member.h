@@ -1,0 +1,85 @@
+#pragma once
+#include "all_windows.h"
+#include "devices/printers.h"
+#include "support/test_desk.h"
+#include "trade/ledger.h"
+#include "trade/sample.h"
+#include <QAbstractButton>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPrinter>
+#include <QProcess>
+
+/// The sample shop with all its windows, prepayments switched on, and papers that can be read back.
+struct MemberTest : testing::Test, TestDesk {
+    MemberTest() {
+        windows = allWindows();
+        loadSample(shop);
+        shop.session.user = "S01";
+        shop.settings.set(Setting::pre_enabled, true);
+        shop.settings.set(Setting::num_points_mode, '0');
+        shop.settings.set(Setting::num_prepay_mode, '0');
+        shop.devices.openPrinter = [this](const QString &, const QString &title) {
+            return openPrinter("file:" + shop.folder.filePath("papers"), title);
+        };
+    }
+
+    /// "points prepaid"
+    QString balances(const char *customer = "C0002") {
+        return balanceOf(shop.store, Balance::Points, customer).text() + ' ' +
+               balanceOf(shop.store, Balance::Prepaid, customer).text();
+    }
+    /// Opens a window, works in it and closes it.
+    void in(const char *name, const std::function<void(QWidget &)> &work, const Values &arguments = {}) {
+        inDialog([&](QWidget &window) {
+            work(window);
+            static_cast<QDialog &>(window).done(0);
+        });
+        desk.open(name, arguments);
+    }
+    /// Types over what a field holds.
+    static void fill(QWidget &window, const char *field, const QString &text) {
+        if (auto *memo = window.findChild<QPlainTextEdit *>(field)) return memo->setPlainText(text);
+        auto *line = window.findChild<QLineEdit *>(field);
+        ASSERT_TRUE(line && !line->isReadOnly()) << field;
+        line->selectAll();
+        line->insert(text);
+    }
+    static QString shown(QWidget &window, const char *field) {
+        return window.findChild<QLineEdit *>(field)->text();
+    }
+    static void click(QWidget &window, const char *button) {
+        window.findChild<QAbstractButton *>(button)->click();
+    }
+
+    /// The words of all that was printed since the last call.
+    QString printed() {
+        QString words;
+        for (const QFileInfo &file : QDir(shop.folder.filePath("papers")).entryInfoList({"*.pdf"})) {
+            QProcess reader;
+            reader.start("pdftotext", {"-layout", file.filePath(), "-"});
+            reader.waitForFinished(60000);
+            words += QString::fromUtf8(reader.readAllStandardOutput());
+            if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+                QFile::copy(file.filePath(), folder + '/' + QString::number(qHash(words)) + ".pdf");
+            QFile::remove(file.filePath());
+        }
+        return words.simplified();
+    }
+    /// What a report window prints after these fields were filled.
+    QString report(const char *name, const std::map<const char *, QString> &choice = {},
+                   const Values &arguments = {}) {
+        const auto print = [&](QWidget &window) {
+            for (const auto &[field, text] : choice) fill(window, field, text);
+            picture(window, name);
+            click(window, "prtbtn");
+        };
+        in(name, print, arguments);
+        return printed();
+    }
+};
+
+inline testing::AssertionResult holds(const QString &text, const QString &part) {
+    if (text.contains(part)) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << part.toStdString() << " is not in: " << text.toStdString();
+}

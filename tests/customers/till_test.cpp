@@ -1,0 +1,163 @@
+#include "customers/member.h"
+#include "framework/widgets/window_care.h"
+#include "pos/sales_window.h"
+
+namespace {
+/// A002 costs this member 361 dollars. A hundred dollars earn one point, which pays one dollar.
+struct MemberAtTill : MemberTest {
+    WindowCare care;
+    std::unique_ptr<SalesWindow> till;
+
+    MemberAtTill() {
+        care.scannerPause = 0;
+        qApp->installEventFilter(&care);
+    }
+    /// The keys of the screen follow the settings as they are now.
+    void openTill() {
+        till = std::make_unique<SalesWindow>(desk);
+        till->setModal(true);
+        show(*till);
+    }
+    void serve(const QString &goods = "A002\r") {
+        till->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(till.get()));
+        press(*till, Qt::Key_C, Qt::AltModifier);
+        type(*till, "C0002\r" + goods);
+    }
+    /// Touches a key of the sales screen and works in the window that it opens.
+    void key(const char *name, const std::function<void(QWidget &)> &work) {
+        inDialog(work);
+        click(*till, name);
+    }
+    /// The rest is paid in cash. Gives the stored sale.
+    Row pay(const std::function<void(QWidget &)> &before = {}) {
+        key("Shape12", [&](QWidget &payment) {
+            if (before) before(payment);
+            fill(payment, "Getkey4", (till->sale().total() - till->sale().tendered()).text());
+            click(payment, "Scmdbtn13");
+        });
+        return shop.store.readOne("SELECT * FROM outp ORDER BY id DESC LIMIT 1");
+    }
+    static void redeem(QWidget &payment, const std::function<void(QWidget &)> &work) {
+        inDialog(work);
+        click(payment, "Scmdbtn3");
+    }
+    void give(const char *points) {
+        shop.store.write(
+            [&] { addToBalance(shop.store, Balance::Points, "C0002", Decimal::from(QString(points))); });
+    }
+    void writeScript(const char *text) {
+        shop.folder.mkpath("prg");
+        QFile file(shop.folder.filePath("prg/set_point.js"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    }
+};
+}
+
+TEST_F(MemberAtTill, PaysWithNoMorePointsThanThereAre) {
+    give("7.6");
+    shop.settings.set(Setting::pts_redeem_dollars, 10);
+    openTill();
+    serve();
+    const Row sale = pay([&](QWidget &payment) {
+        redeem(payment, [&](QWidget &window) {
+            picture(window, "getusepoint");
+            EXPECT_EQ(shown(window, "usable") + ' ' + shown(window, "usepoint") + ' ' +
+                          shown(window, "worth"),
+                      "7 7 70");
+            type(window, "8\r");
+            EXPECT_EQ(shop.messages.last(), "S 扣點點數大於可用點數,請重新輸入!");
+            for (const char *key : {"key清除", "key5"}) click(window, key);
+            EXPECT_EQ(shown(window, "worth"), "50");
+            press(window, Qt::Key_Return);
+        });
+        redeem(payment, [&](QWidget &window) {
+            EXPECT_EQ(shown(window, "usepoint"), "5") << "no new proposal";
+            press(window, Qt::Key_Return);
+        });
+    });
+    EXPECT_EQ(sale["othpay3"].number(), 50);
+    EXPECT_EQ(sale["cashpay"].number(), 311);
+    EXPECT_EQ(balances(), "5.6 0");
+}
+
+TEST_F(MemberAtTill, ADiscountKeepsItsPointsThroughACancelledPayment) {
+    give("100");
+    shop.settings.set(Setting::pts_redeem_mode, '2');
+    shop.store.write(
+        [&] { shop.store.execute("UPDATE goods SET pointtype=3, pointqty=? WHERE goodno='A002'", {20}); });
+    openTill();
+    serve();
+    key("Scmdbtn30", [&](QWidget &window) {
+        picture(window, "dispoint");
+        EXPECT_EQ(shown(window, "amount") + ' ' + shown(window, "bygoods"), "80 -20");
+        type(window, "81\r");
+        EXPECT_EQ(shop.messages.last(), "S 扣抵點數大於剩餘點數");
+        fill(window, "amount", "80");
+        press(window, Qt::Key_Return);
+    });
+    key("Shape12", [](QWidget &payment) { press(payment, Qt::Key_Escape); });
+    EXPECT_EQ(pay()["tamount"].number(), 281);
+    EXPECT_EQ(balances(), "2 0");
+}
+
+TEST_F(MemberAtTill, PointsAreTypedOnlyWhereTheShopWantsIt) {
+    openTill();
+    serve();
+    click(*till, "Shape46");
+    EXPECT_EQ(shop.messages.last(), "S 加點不為自行輸入，故無法使用本功能");
+    shop.settings.set(Setting::pts_earn_mode, '0');
+    for (const char *typed : {"10\r", "30\r"})
+        key("Shape46", [&](QWidget &window) {
+            picture(window, "getwzpoint");
+            type(window, typed);
+        });
+    pay();
+    EXPECT_EQ(balances(), "30 0");
+}
+
+TEST_F(MemberAtTill, TheShopsOwnScriptIsBookedOnceOrNotAtAll) {
+    shop.settings.set(Setting::pts_earn_basis, '2');
+    shop.store.write([&] { shop.store.execute("UPDATE ctm SET rctmno='C0003' WHERE ctmno='C0002'"); });
+    openTill();
+    const char *const failing[] = {nullptr, "adjustments.push({addpoint: 9}); sale.addpoint = 5; oops();",
+                                   "adjustments.push({addpoint: 9}); sale.addpoint = 'many';"};
+    for (const char *script : failing) {
+        if (script) writeScript(script);
+        shop.messages.asked.clear();
+        serve();
+        EXPECT_EQ(pay()["addpoint"].number(), 0);
+        EXPECT_TRUE(holds(shop.messages.last(), "本筆交易不計點數"));
+    }
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM outp").integer(), 3);
+    EXPECT_EQ(balances(), "0 0");
+
+    writeScript("sale.addpoint = nAmount / 10; adjustments.push({ctmno: cRctmno, addpoint: lines.length});");
+    serve();
+    const Row sale = pay();
+    EXPECT_EQ(balances() + ' ' + balances("C0003"), "36.1 0 1 0");
+    EXPECT_TRUE(holds(shop.store.readOne("SELECT * FROM adpoint")["remark"].text(), sale["tradeno"].text()));
+}
+
+TEST_F(MemberAtTill, PaysInAdvanceAndGetsAReceipt) {
+    openTill();
+    click(*till, "Shape48");
+    EXPECT_EQ(shop.messages.last(), "S請選擇客戶代號後方可新增預收!");
+    serve("");
+    key("Shape48", [&](QWidget &window) {
+        inDialog([](QWidget &pad) {
+            ASSERT_TRUE(QTest::qWaitFor([&] { return pad.isAncestorOf(QApplication::focusWidget()); }));
+            for (const char *key : {"key1", "key0", "key00"}) click(pad, key);
+            picture(pad, "priceadd3");
+            press(pad, Qt::Key_Return);
+        });
+        click(window, "cashpay_pick");
+        fill(window, "subpay", "200");
+        picture(window, "getpremoney");
+        EXPECT_EQ(shown(window, "preamt"), "1200");
+        for (int field = 0; field < 3; ++field) press(window, Qt::Key_Return);
+    });
+    EXPECT_EQ(balances(), "0 1200");
+    EXPECT_TRUE(holds(printed(), "林美惠 預收金額 1,000 贈送金額 200 合計預收 1,200 預收餘額 1,200"));
+}
