@@ -7,13 +7,13 @@
 #include "invoice/window_list.h"
 #include "merchandise/window_list.h"
 #include "pos/sales_window.h"
-#include "setup/phrases.h"
+#include "setup/window_list.h"
 #include "staff/window_list.h"
 
 WindowTable allWindows() {
     WindowTable windows;
     addHomeWindows(windows);
-    addPhraseWindows(windows);
+    addSetupWindows(windows);
     addAdjustmentWindows(windows);
     addCalendar(windows);
     addMerchandiseWindows(windows);

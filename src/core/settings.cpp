@@ -49,8 +49,6 @@ constexpr Setting secretSettings[] = {Setting::sms_password, Setting::xfer_up_pa
                                       Setting::xfer_down_password};
 constexpr const char *secretValues[] = {"cpyaeskey", "smtppwd"};
 
-constexpr int usualWindowColour = 14215660; // red 236, green 233, blue 216
-
 /// A string that was never filled in. The first one is blank, where neither '0' nor '1' is chosen.
 QString fresh(char string) {
     if (string == 'm') return QString(stringSize, u' ');
@@ -123,7 +121,7 @@ Settings::Settings(const QString &folder) : m_folder(folder), m_named(usualValue
             throw problem("設定檔已損壞,請由備份還原", file.fileName(), QString::fromUtf8(error.what()));
         }
     }
-    if (named("formrgb").toInt() == 0) setNamed("formrgb", QString::number(usualWindowColour));
+    if (named("formrgb").toInt() == 0) setNamed("formrgb", QString::number(usualFormColour));
     *m_stored = {m_strings, m_named};
 }
 

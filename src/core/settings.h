@@ -61,6 +61,7 @@ public:
     /// Values beside the settings strings: "title", "address", "bkdisk", "cpyaeskey" ...
     QString named(const QString &name) const;
     void setNamed(const QString &name, const QString &value);
+    static constexpr int usualFormColour = 14215660; ///< "formrgb" of a shop that chose none
 
     /// For scripts: characters of a settings string by position.
     QString getmark(int position, int length) const { return mark('m', position, length); }

@@ -113,7 +113,7 @@ SETTING(ctm_cloud_days, '6', 394, 3, Number)
 
 // Checkout
 SETTING(pos_invoice_default, '6', 35, 1, Option) // 0 print, 1 don't
-SETTING(pos_noinvoice_tax, '6', 36, 1, Option) // tax of a sale without invoice: 0 as set, 1 zero-rated
+SETTING(pos_noinvoice_tax, '6', 36, 1, Option) // tax of a sale without invoice: 0 zero-rated, 1 as set
 SETTING(pos_other_pay1_name, '2', 103, 8, Text) // empty = the built-in name
 SETTING(pos_other_pay2_name, '2', 111, 8, Text)
 SETTING(pos_other_pay3_name, '2', 132, 8, Text)

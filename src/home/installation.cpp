@@ -1,7 +1,7 @@
 #include "home/installation.h"
-#include "base/paths.h"
 #include "base/text.h"
 #include "core/accounts.h"
+#include "core/temporary_folder.h"
 #include "devices/real_devices.h"
 
 namespace {
@@ -18,12 +18,6 @@ QString dataFile(Presence &presence, const QDir &folder) {
     if (!presence.enter()) throw std::runtime_error("其他工作站正在維護資料,請待其完成後再啟動");
     return folder.filePath("data/zaradido.db");
 }
-
-/// The folder of temporary files is chosen in the settings.
-void makeTemporaryFolder(const Shop &shop) {
-    const QString folder = shop.settings.named("temppath").trimmed();
-    if (!folder.isEmpty()) QDir().mkpath(realPath(shop.folder, folder));
-}
 }
 
 Installation::Installation(const QString &folder, Messages &messages)
@@ -34,7 +28,7 @@ Installation::Installation(const QString &folder, Messages &messages)
     , m_log(m_folder, m_settings, m_session, m_clock)
     , m_devices(realDevices(m_folder))
     , shop{m_folder, m_store, m_settings, m_session, messages, m_clock, m_log, m_devices, m_presence} {
-    makeTemporaryFolder(shop);
+    temporaryFolder(shop); // other programs may expect it to be there
     if (needsFirstAccount(m_store, m_settings)) m_settings.setNamed("oldverno", programVersion);
 }
 

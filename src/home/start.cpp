@@ -2,6 +2,8 @@
 #include "base/temporary_name.h"
 #include "core/accounts.h"
 #include "core/change_log.h"
+#include "framework/widgets/form_colour.h"
+#include "framework/widgets/theme.h"
 #include "home/first_start.h"
 #include "home/installation.h"
 #include <QFile>
@@ -43,6 +45,7 @@ void tellLockedSecrets(const Shop &shop) {
 
 bool startShop(const Desk &desk) {
     Shop &shop = desk.shop;
+    theme::setGround(formColour(shop.settings));
     if (consoleWanted(desk)) return false;
     shop.settings.set(Setting::ui_phrase_lookup_mode, '1');
     if (needsFirstAccount(shop.store, shop.settings) && !setUpFirstAccount(desk)) return false;

@@ -111,10 +111,11 @@ std::vector<Table> schema::peopleTables() { return {
 {"ST", "addr", {
     C("serno", 6),
     C("fatherno", 6),            // serno of the county of a district, or the district of a road
-    C("name", 16), C("areano", 5),
+    C("name", 30),
+    C("areano", 6),              // postal code
     C("type", 4),                // 0 county or district, 1 road
     C("scoop", 100)              // the house numbers that the postal code covers
-}},
+}, {{"addrn", "serno"}, {"addrf", "fatherno"}}},
 
 // Phrase groups.
 {"ST", "phmst", {

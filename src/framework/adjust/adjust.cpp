@@ -111,15 +111,19 @@ private:
 
 void editScript(const Desk &desk, const QString &name, const QString &kind) {
     if (!mayAdjust(desk)) return;
+    if (findScript(desk.shop, name).isEmpty())
+        desk.shop.messages.msgbox("S" + kind + "(prg/" + name + ".js),不存在");
+    else
+        editOrBeginScript(desk, name);
+}
+
+void editOrBeginScript(const Desk &desk, const QString &name) {
+    if (!mayAdjust(desk)) return;
     Shop &shop = desk.shop;
-    const QString file = findScript(shop, name);
-    const QString shown =
-        shownPath(shop, file.isEmpty() ? shop.folder.filePath("prg/" + name + ".js") : file);
-    if (file.isEmpty()) {
-        shop.messages.msgbox("S" + kind + "(" + shown + "),不存在");
-        return;
-    }
-    EditedText work{.title = shown, .text = readScript(file)};
+    const QString found = findScript(shop, name);
+    const QString file = found.isEmpty() ? shop.folder.filePath("prg/" + name + ".js") : found;
+    const QString shown = shownPath(shop, file);
+    EditedText work{.title = shown, .text = found.isEmpty() ? QString() : readScript(file)};
     QWidget *served = servedBy(desk.parent, name);
     auto *picture = served ? label({}) : nullptr;
     if (picture) {
@@ -146,6 +150,7 @@ void editScript(const Desk &desk, const QString &name, const QString &kind) {
             shop.messages.msgbox("W程式" + shown + "編寫錯誤,請修正\n" + error.text());
             throw;
         }
+        shop.folder.mkpath("prg");
         write(file, script.toUtf8());
     };
     TextEditor(desk, work).exec();

@@ -8,5 +8,7 @@ void addAdjustmentWindows(WindowTable &windows);
 /// Edits a script of the folder prg. When there is none, the message begins with `kind`.
 /// Like editLayout() only for users with the right to adjust; others are told so.
 void editScript(const Desk &desk, const QString &name, const QString &kind);
+/// The same, but a missing script starts empty. Its file is made when it is saved.
+void editOrBeginScript(const Desk &desk, const QString &name);
 /// Edits a layout in a file of the folder rpt, which starts with the program's own layout or with `start`.
 void editLayout(const Desk &desk, const QString &name, const QString &start = {});

@@ -60,6 +60,10 @@ int FieldEditor::digits() const {
     return width - (kept ? kept + 1 : 0);
 }
 
+int FieldEditor::bytes() const {
+    return m_stored && m_stored->type == schema::Type::Text ? m_stored->width : m_field.bytes;
+}
+
 QWidget *FieldEditor::make() const {
     switch (m_field.kind) {
     case FormField::Check: return new QCheckBox(m_field.caption);
@@ -82,10 +86,8 @@ QWidget *FieldEditor::make() const {
     if (m_field.kind == FormField::Number) {
         line->setAlignment(Qt::AlignRight);
         line->setValidator(new Digits(line));
-    } else if (const int bytes =
-                   m_stored && m_stored->type == schema::Type::Text ? m_stored->width : m_field.bytes;
-               bytes > 0 && m_field.kind != FormField::Secret) {
-        line->setValidator(new Width(bytes, line));
+    } else if (bytes() > 0 && m_field.kind != FormField::Secret) {
+        line->setValidator(new Width(bytes(), line));
     }
     if (m_field.kind == FormField::Secret) {
         line->setEchoMode(QLineEdit::Password);
@@ -189,4 +191,14 @@ QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
         !m_shop.store.find(m_field.table, m_field.tableKey, typed))
         return ::text("W此資料不在檔內", "WNumbers are not file");
     return {};
+}
+
+QString fitAndTell(Messages &messages, const QString &text, int bytes) {
+    const QString fitting = big5::fit(text, bytes), rest = text.mid(fitting.size()).trimmed();
+    if (!rest.isEmpty())
+        messages.msgbox(::text("S內容超過欄位長度(%1個字元),「%2」未能填入",
+                               "SThe field holds %1 characters: there was no room for \"%2\"")
+                            .arg(bytes)
+                            .arg(rest));
+    return fitting;
 }

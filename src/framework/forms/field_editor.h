@@ -18,6 +18,7 @@ public:
     QString text(const Value &value) const;
     /// Why this entry can't be taken; empty when it can.
     QString problem(const QWidget *editor, bool newRecord) const;
+    int bytes() const; ///< that a text may have; 0 without limit
 
 private:
     int decimals() const;
@@ -28,3 +29,6 @@ private:
     const schema::Table *m_table;
     const schema::Field *m_stored; ///< nullptr for a field that belongs to no table
 };
+
+/// What fits into a field of a text that another window gave. The user is told when that isn't all of it.
+QString fitAndTell(Messages &messages, const QString &text, int bytes);

@@ -287,7 +287,12 @@ void Form::ask(Entry &entry, const QString &window, const Values &arguments, boo
     }();
     entry.editor->setFocus();
     if (!answer || !open(entry) || (answer->isBlank() && (appends || keeps))) return;
-    put(entry, appends ? Value(valueOf(entry).text().trimmed() + answer->text().trimmed()) : *answer);
+    Value value = appends ? Value(valueOf(entry).text().trimmed() + answer->text().trimmed()) : *answer;
+    if (entry.field->appendsText && entry.type.bytes() > 0) {
+        const QScopedValueRollback speaking(m_speaking, true);
+        value = fitAndTell(m_desk.shop.messages, value.text(), entry.type.bytes());
+    }
+    put(entry, value);
     if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
         line->setModified(true); // what was picked is looked at like what was typed
         line->end(false);

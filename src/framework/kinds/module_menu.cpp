@@ -89,6 +89,7 @@ MenuEntry MenuEntry::needs(Test test, const QString &message) const {
 MenuEntry settingsEntry(const QString &caption, int page) { return {caption, settingsWindow, {page}}; }
 
 void addModuleMenu(WindowTable &windows, MenuSpec spec) {
+    for (const MenuEntry &entry : spec.entries) windows.mention(entry.window);
     const QString name = spec.name;
     windows.add(name, [spec = std::move(spec)](const Desk &desk, const Values &) -> std::optional<Value> {
         ModuleMenu menu(desk, spec);

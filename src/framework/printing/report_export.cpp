@@ -1,6 +1,7 @@
 #include "framework/printing/report_export.h"
 #include "base/csv.h"
 #include "base/text.h"
+#include "core/temporary_folder.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
 #include <QDesktopServices>
@@ -17,8 +18,8 @@ SheetCell cellOf(const QJSValue &value) {
 }
 
 /// A file that stays for the spreadsheet program.
-QString freshFile(const QString &name, const QString &ending) {
-    QTemporaryFile file(QDir::temp().filePath(name + "-XXXXXX" + ending));
+QString freshFile(const Shop &shop, const QString &name, const QString &ending) {
+    QTemporaryFile file(temporaryFolder(shop).filePath(name + "-XXXXXX" + ending));
     file.setAutoRemove(false);
     if (!file.open()) throw std::runtime_error(file.errorString().toStdString());
     return file.fileName();
@@ -30,8 +31,8 @@ void showInSpreadsheet(const Desk &desk, const QString &file) {
                                   text("  轉檔完成", "  Conversion to complete"));
 }
 
-QString writeRaw(const Rows &rows, const QString &name) {
-    QFile file(freshFile(name, ".csv"));
+QString writeRaw(const Shop &shop, const Rows &rows, const QString &name) {
+    QFile file(freshFile(shop, name, ".csv"));
     if (!file.open(QIODevice::WriteOnly)) throw std::runtime_error(file.errorString().toStdString());
     file.write("\xEF\xBB\xBF"); // lets spreadsheets read Chinese
     QStringList texts;
@@ -90,13 +91,13 @@ void exportRows(const Desk &desk, const ReportData &data, const QString &script)
     Messages &messages = desk.shop.messages;
     if (const QString found = findScript(desk.shop, name); !found.isEmpty()) {
         const Sheet sheet = runExportScript(desk.shop, found, data);
-        const QString made = freshFile(name, ".xlsx");
+        const QString made = freshFile(desk.shop, name, ".xlsx");
         writeSheet(made, sheet);
         return showInSpreadsheet(desk, made);
     }
     if (messages.ask(text("Y匯出格式檔未製作,檔名:", "YExport format file is not produced,filename:") + file +
                      text("  !以原始資料匯出EXCEL", "  !Export raw excel data")))
-        return showInSpreadsheet(desk, writeRaw(data.rows, name));
+        return showInSpreadsheet(desk, writeRaw(desk.shop, data.rows, name));
     if (!messages.ask(text("Y自動產生匯出格式檔:", "YAutomatically generate the export format file:") + file))
         return;
     makeScript(desk.shop, name);

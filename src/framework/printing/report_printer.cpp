@@ -29,7 +29,7 @@ bool printOnReportPrinter(Shop &shop, Report &report, PageRange range, const Goi
     return printReport(report, *printer, range, going);
 }
 
-void chooseReportPrinter(const Desk &desk) {
+std::optional<QString> choosePrinter(const Desk &desk) {
     const PickerSpec list{.name = "printers",
                           .title = text("印表機設定", "Print Set"),
                           .key = "name",
@@ -40,8 +40,12 @@ void chooseReportPrinter(const Desk &desk) {
         printers.push_back({{"name", name}, {"shown", name}});
     printers.push_back({{"name", files + desk.shop.folder.filePath("pdf")},
                         {"shown", text("PDF 檔案（資料夾 pdf）", "PDF files (folder pdf)")}});
-    if (const auto chosen = pick(desk, list, std::move(printers)))
-        desk.shop.devices.reportPrinter.name = chosen->text();
+    const auto chosen = pick(desk, list, std::move(printers));
+    return chosen ? std::optional(chosen->text()) : std::nullopt;
+}
+
+void chooseReportPrinter(const Desk &desk) {
+    if (const auto chosen = choosePrinter(desk)) desk.shop.devices.reportPrinter.name = *chosen;
 }
 
 void setUpReportPrinter(const Desk &desk) {

@@ -5,7 +5,9 @@
 /// Prints on the printer that was chosen for reports. Throws DeviceError.
 bool printOnReportPrinter(Shop &shop, Report &report, PageRange range = {}, const Going &going = {});
 
-/// Chooses the printer of later reports by name; also files instead of paper.
+/// One of the system's printers by its name, or files instead of paper. Nothing when it was cancelled.
+std::optional<QString> choosePrinter(const Desk &desk);
+/// The same for later reports.
 void chooseReportPrinter(const Desk &desk);
 /// The platform's print dialog: printer, copies, both sides, colour of later reports.
 void setUpReportPrinter(const Desk &desk);

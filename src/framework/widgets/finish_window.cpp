@@ -8,7 +8,10 @@
 void finishWindow(const Desk &desk, QWidget &window, WindowSize size) {
     runWindowScript(desk.shop, window);
     desk.shop.log.insert(window.windowTitle(), text("進入處理", "Enter ther form"), "Form1", {});
-    if (size == WindowSize::Own) return;
+    if (size == WindowSize::Full) makeFull(window);
+}
+
+void makeFull(QWidget &window) {
     const QWidget *first = &window;
     while (first->parentWidget()) first = first->parentWidget();
     window.resize(QSize(1024, 768).expandedTo(first == &window ? QSize() : first->size()));

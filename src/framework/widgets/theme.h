@@ -18,6 +18,9 @@ int px(double size);
 bool wide(); ///< room for two columns of panels
 
 void apply(QApplication &app, double scale);
+/// The colour "desk" behind the panels of all windows, which a shop may choose.
+void setGround(const QColor &ground);
+QColor usualGround();
 /// A line icon: "add", "find", "edit", "delete", "save", "undo", "print", "adjust", "exit", "first", "prev",
 /// "next", "last", "list", "date", "back", "down", "keyboard", "picture", "less", "look", "file", "folder",
 /// "mail", "setup", "export"
