@@ -4,6 +4,8 @@
 #include <functional>
 #include <memory>
 #include <stdexcept>
+#include <variant>
+#include <vector>
 
 class QPrinter;
 class Server;
@@ -33,6 +35,17 @@ public:
     virtual void write(const QByteArray &bytes) = 0;
     /// What has arrived, after waiting this long for the first byte.
     virtual QByteArray read(int milliseconds) = 0;
+};
+
+/// The library with which a maker's device is driven.
+class MakerLibrary {
+public:
+    /// An integer, a text that is handed over in Big5, or a buffer that the function fills.
+    using Argument = std::variant<int, QString, QByteArray *>;
+
+    virtual ~MakerLibrary() = default;
+    /// The function's integer result. Throws DeviceError when the library lacks it.
+    virtual int call(const char *function, const std::vector<Argument> &arguments = {}) = 0;
 };
 
 /// The printer of all reports, as chosen in a report window.
@@ -87,6 +100,8 @@ struct Devices {
     std::function<void(const QString &printer, const QByteArray &bytes)> printRaw;
     /// A printer to paint pages on, at its own resolution.
     std::function<std::unique_ptr<QPrinter>(const QString &printer, const QString &title)> openPrinter;
+    /// By the name that it has on Windows, "Wp.Dll".
+    std::function<std::unique_ptr<MakerLibrary>(const QString &name)> openLibrary;
     std::function<void()> beep;
     /// The answer to a GET of this encoded address, which may hold a password: no error repeats it.
     std::function<QByteArray(const QByteArray &url, const Waiting &waiting)> httpGet;

@@ -2,6 +2,7 @@
 #include "devices/mail_program.h"
 #include "devices/network.h"
 #include "devices/odbc.h"
+#include "devices/maker_library.h"
 #include "devices/printers.h"
 #include "devices/serial_port.h"
 #include <QApplication>
@@ -97,6 +98,9 @@ Devices realDevices(const QDir &shop) {
     };
     devices.openPrinter = [shop](const QString &printer, const QString &title) {
         return openPrinter(placed(shop, printer), title);
+    };
+    devices.openLibrary = [](const QString &name) {
+        return loadMakerLibrary(name, QCoreApplication::applicationDirPath());
     };
     devices.beep = [] { QApplication::beep(); };
     devices.httpGet = httpGet;

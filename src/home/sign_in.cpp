@@ -5,6 +5,7 @@
 #include "core/change_log.h"
 #include "devices/second_screen.h"
 #include "framework/widgets/key.h"
+#include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_script.h"
 #include "home/installation.h"
@@ -123,27 +124,20 @@ QWidget *SignInWindow::entries() {
 }
 
 QWidget *SignInWindow::keypad() {
-    auto *widget = new QWidget;
-    auto *grid = new QGridLayout(widget);
-    grid->setContentsMargins(0, 0, 0, 0);
-    grid->setSpacing(px(8));
-    const auto add = [&](const QString &name, const QString &caption, int row, int column,
-                         const std::function<void(QString & typed)> &change) {
-        auto *key = new Key(caption, {}, caption.size() == 1 ? Key::Digit : Key::Plain);
-        key->setObjectName(name);
-        key->setMinimumSize(px(72), px(60));
-        grid->addWidget(key, row, column, 1, caption == "0" ? 2 : 1);
-        connect(key, &Key::clicked, this, [this, change] {
-            QString typed = m_target->text().trimmed();
-            change(typed);
-            m_target->setText(typed);
-            m_target->setFocus();
-        });
+    using Change = std::function<void(QString & typed)>;
+    const auto edit = [this](const Change &change) {
+        QString typed = m_target->text().trimmed();
+        change(typed);
+        m_target->setText(typed);
+        m_target->setFocus();
     };
-    const char *const digits[] = {"7", "8", "9", "4", "5", "6", "1", "2", "3", "0"};
-    for (int i = 0; i < 10; ++i)
-        add(QString("kbtn") + digits[i], digits[i], i / 3, i % 3,
-            [digit = digits[i]](QString &typed) { typed += digit; });
+    const auto type = [edit](const QString &digit) { edit([&](QString &typed) { typed += digit; }); };
+    auto *pad = new NumberPad({"0", ""}, type, {px(72), px(60)});
+    for (Key *digit : pad->findChildren<Key *>()) digit->setObjectName("kbtn" + digit->text());
+    const auto add = [&](const char *name, const QString &caption, int row, int column,
+                         const Change &change) {
+        pad->add(caption, row, column, std::bind(edit, change))->setObjectName(name);
+    };
     add("kbackspace", text("退位", "Back"), 0, 3, [](QString &typed) { typed.chop(1); });
     add("kclear", text("清除", "Clear"), 1, 3, [](QString &typed) { typed.clear(); });
     // All letters with three keys: the last one typed steps through the alphabet.
@@ -154,7 +148,7 @@ QWidget *SignInWindow::keypad() {
     add("kbtna2", "A+", 3, 3, [](QString &typed) {
         if (!typed.isEmpty() && typed.back() < 'Z') typed.back() = QChar(typed.back().unicode() + 1);
     });
-    return widget;
+    return pad;
 }
 
 void SignInWindow::chooseShift() {

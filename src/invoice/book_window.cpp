@@ -2,6 +2,7 @@
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/key.h"
+#include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
 #include "invoice/number_service.h"
 #include <QGridLayout>
@@ -13,29 +14,14 @@ using namespace theme;
 
 namespace {
 /// Capitals and digits for the field that has the focus: a track is two letters, which no number pad has.
-QWidget *makeKeys(QWidget *window) {
-    auto *keys = new QWidget;
-    auto *grid = new QGridLayout(keys);
-    grid->setContentsMargins(0, 0, 0, 0);
-    grid->setSpacing(px(5));
-    const auto add = [&](const QString &caption, int row, int column, int span,
-                         const std::function<void(QLineEdit *)> &press) {
-        auto *key = new Key(caption, {}, span > 1 ? Key::Plain : Key::Digit);
-        key->setObjectName("key" + caption);
-        key->setMinimumSize(px(50), px(50));
-        QObject::connect(key, &Key::clicked, window, [window, press] {
-            if (auto *field = qobject_cast<QLineEdit *>(window->focusWidget())) press(field);
-        });
-        grid->addWidget(key, row, column, 1, span);
-    };
-    const QString rows[] = {"1234567890", "ABCDEFGHIJ", "KLMNOPQRST", "UVWXYZ"};
-    for (int row = 0; row < 4; ++row)
-        for (int column = 0; column < rows[row].size(); ++column)
-            add(rows[row].mid(column, 1), row, column, 1,
-                [sign = rows[row].mid(column, 1)](QLineEdit *field) { field->insert(sign); });
-    add("退位", 3, 6, 2, [](QLineEdit *field) { field->backspace(); });
-    add("清除", 3, 8, 2, [](QLineEdit *field) { field->clear(); });
-    return keys;
+QWidget *makeKeys() {
+    auto *pad = new NumberPad({"0", ""}, {}, {px(50), px(50)});
+    pad->addErasers(3);
+    for (int i = 0; i < 26; ++i) {
+        const QString letter = QChar('A' + i);
+        pad->add(letter, i / 7, 4 + i % 7, [pad, letter] { pad->type(letter); });
+    }
+    return pad;
 }
 
 /// Records a new book, whose numbers are typed or asked for online, and puts it to use. False when the
@@ -48,7 +34,7 @@ bool buyBook(const Desk &desk) {
         new Form(dialog.desk, {text("字軌", "track").width(2).span(3), text("發票", "first").width(8).span(5),
                                text("~", "last").width(8).span(4)}));
     form->setState(Editing::Changing);
-    dialog.add(makeKeys(&dialog));
+    dialog.add(makeKeys());
 
     if (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_upload_channel))
         dialog.buttons

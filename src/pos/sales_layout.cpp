@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
 #include "pos/catalogue.h"
 #include "pos/sale_head.h"
@@ -160,33 +161,20 @@ QWidget *SalesWindow::makeEntry() {
 }
 
 QWidget *SalesWindow::makeKeypad() {
-    auto *pad = new QWidget;
-    auto *grid = new QGridLayout(pad);
-    grid->setContentsMargins(0, 0, 0, 0);
-    grid->setSpacing(px(6));
-    const char *const digits[] = {"7", "8", "9", "4", "5", "6", "1", "2", "3", "0", "00", "."};
-    for (int i = 0; i < 12; ++i) {
-        auto *key = new Key(digits[i], {}, Key::Digit);
-        key->setObjectName(QString("key") + digits[i]);
-        connect(key, &Key::clicked, this, [this, digit = digits[i]] { typedField()->insert(digit); });
-        grid->addWidget(key, i / 3, i % 3);
-    }
-    auto *back = new Key(text("退位", "Back"));
-    connect(back, &Key::clicked, this, [this] { typedField()->backspace(); });
-    grid->addWidget(back, 0, 3);
+    auto *pad = new NumberPad({"0", "00", "."}, [this](const QString &signs) { typedField()->insert(signs); },
+                              {0, px(50)});
+    pad->add(text("退位", "Back"), 0, 3, [this] { typedField()->backspace(); });
     const int places[][2] = {{1, 3}, {0, 4}, {1, 4}};
     int at = 0;
     for (const SalesFunction &function : functions()) {
         if (function.place != SalesFunction::Keypad) continue;
-        grid->addWidget(makeKey(function), places[at][0], places[at][1]);
+        pad->place(makeKey(function), places[at][0], places[at][1]);
         ++at;
     }
     auto *enterKey = new Key(text("輸入", "Enter"), "Enter", Key::Second);
     enterKey->setObjectName("Shape26");
     connect(enterKey, &Key::clicked, this, &SalesWindow::pressEnter);
-    grid->addWidget(enterKey, 2, 3, 2, 2);
-    for (int i = 0; i < 4; ++i) grid->setRowMinimumHeight(i, px(50));
-    for (int i = 0; i < 5; ++i) grid->setColumnStretch(i, 1);
+    pad->place(enterKey, 2, 3, {2, 2});
     return pad;
 }
 

@@ -1,12 +1,7 @@
 #pragma once
 #include "core/shop.h"
 #include "trade/sale.h"
-
-/// One answer of the scale.
-struct Weight {
-    Decimal quantity; ///< in the unit that the installation sells by; 0 = nothing read
-    QString catties;  ///< the weight as "2.3.5": catties, taels and their rest; empty in other units
-};
+#include "trade/weight.h"
 
 /// Where an entry comes from decides what it may be.
 struct EntryRules {

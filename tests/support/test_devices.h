@@ -2,6 +2,7 @@
 #include "core/devices.h"
 #include "support/test_server.h"
 #include <algorithm>
+#include <QStringList>
 #include <map>
 #include <mutex>
 #include <set>
@@ -14,6 +15,10 @@ struct TestDevices : Devices {
     std::map<int, int> opened;             ///< how often each port was opened
     std::map<QString, QByteArray> printed; ///< raw bytes to each printer
     std::set<QString> deadPrinters;
+    std::set<QString> libraries; ///< that are installed
+    QStringList calls;           ///< of their functions: "P20Prn(1, 0, 1, text)"
+    /// What a function of a library gives; 0 without it.
+    std::function<int(const QString &function, const std::vector<MakerLibrary::Argument> &)> answerOfLibrary;
     int beeps = 0;
     QByteArrayList requests;    ///< addresses asked for by HTTP
     QByteArray httpAnswer;      ///< to each of them
@@ -33,6 +38,10 @@ struct TestDevices : Devices {
         printRaw = [this](const QString &printer, const QByteArray &bytes) {
             if (deadPrinters.contains(printer)) throw DeviceError(printer + " is dead");
             printed[printer] += bytes;
+        };
+        openLibrary = [this](const QString &name) -> std::unique_ptr<MakerLibrary> {
+            if (!libraries.contains(name)) throw DeviceError(name + " is not installed");
+            return std::make_unique<Library>(*this);
         };
         beep = [this] { ++beeps; };
         httpGet = [this](const QByteArray &url, const Waiting &) {
@@ -77,6 +86,19 @@ private:
             devices.sent[number] += bytes;
         }
         QByteArray read(int) override { return devices.answers[number]; }
+    };
+    struct Library : MakerLibrary {
+        TestDevices &devices;
+        explicit Library(TestDevices &devices) : devices(devices) {}
+        int call(const char *function, const std::vector<Argument> &arguments) override {
+            QStringList texts;
+            for (const Argument &argument : arguments) {
+                if (const auto *number = std::get_if<int>(&argument)) texts << QString::number(*number);
+                if (const auto *text = std::get_if<QString>(&argument)) texts << *text;
+            }
+            devices.calls << function + ('(' + texts.join(", ") + ')');
+            return devices.answerOfLibrary ? devices.answerOfLibrary(function, arguments) : 0;
+        }
     };
     std::mutex mutex; ///< the customer display writes from a thread of its own
 };

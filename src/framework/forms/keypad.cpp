@@ -2,69 +2,52 @@
 #include "base/text.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/key.h"
+#include "framework/widgets/number_pad.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QApplication>
-#include <QGridLayout>
+#include <QBoxLayout>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-
-namespace {
-template<typename Press>
-Key *add(QGridLayout *grid, int row, int column, const QString &caption, Press press,
-         Key::Look look = Key::Plain, int columns = 1) {
-    auto *key = new Key(caption, {}, look);
-    key->setObjectName("key" + caption);
-    key->setFixedHeight(theme::px(62));
-    grid->addWidget(key, row, column, 1, columns);
-    QObject::connect(key, &Key::clicked, grid->parentWidget(), press);
-    return key;
-}
-}
 
 Keypad::Keypad(const Desk &desk, Form &form, const KeypadSpec &spec)
     : m_desk(desk)
     , m_form(form)
     , m_spec(spec) {
     setObjectName("keybtn");
-    auto *grid = new QGridLayout(this);
-    grid->setContentsMargins(0, 0, 0, 0);
-    grid->setSpacing(theme::px(6));
-    const bool ownLine = spec.target != KeypadSpec::Field;
-    if (ownLine) {
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(theme::px(6));
+    auto *pad = new NumberPad({"0", "."}, [this](const QString &sign) { press(sign[0].unicode(), sign); });
+    addTextKeys(*pad);
+    if (spec.target != KeypadSpec::Field) {
         m_entry = new QLineEdit;
         m_entry->setObjectName("stextbox1");
         m_entry->setProperty("touch", true);
         m_entry->installEventFilter(this);
-        grid->addWidget(m_entry, 0, 0, 1, 4);
+        column->addWidget(m_entry);
+        addEntryKeys(*pad);
     }
-    addTextKeys(grid, 1);
-    if (ownLine) addEntryKeys(grid, 6);
-    grid->setRowStretch(8, 1);
+    for (Key *key : pad->findChildren<Key *>()) key->setFixedHeight(theme::px(62));
+    column->addWidget(pad);
+    column->addStretch(1);
     connect(&form, &Form::entered, this, &Keypad::serve);
 }
 
-void Keypad::addTextKeys(QGridLayout *grid, int row) {
-    const QString digits[] = {"789", "456", "123", "0."};
-    for (int line = 0; line < 4; ++line)
-        for (int i = 0; i < digits[line].size(); ++i) {
-            const QChar digit = digits[line][i];
-            add(
-                grid, row + line, i, digit, [=, this] { press(digit.unicode(), digit); }, Key::Digit);
-        }
+void Keypad::addTextKeys(NumberPad &pad) {
     const bool atFocus = m_spec.target == KeypadSpec::Focus;
-    add(grid, row, 3, "←", [=, this] { press(Qt::Key_Backspace, "\b", atFocus); })->setAutoRepeat(true);
-    add(grid, row + 1, 3, "－", [=, this] { press(Qt::Key_Minus, "-", atFocus); });
-    add(
-        grid, row + 2, 3, text("清除", "Clear"), [this] { write({}); }, Key::Danger);
-    add(grid, row + 3, 2, ":", [this] { append(":"); });
-    add(grid, row + 3, 3, "@", [this] { append("@"); });
-    m_letter = add(grid, row + 4, 0, "A", [this] { append(m_letter->text()); });
+    pad.add("←", 0, 3, [=, this] { press(Qt::Key_Backspace, "\b", atFocus); })->setAutoRepeat(true);
+    pad.add("－", 1, 3, [=, this] { press(Qt::Key_Minus, "-", atFocus); });
+    pad.add(
+        text("清除", "Clear"), 2, 3, [this] { write({}); }, Key::Danger);
+    pad.add(":", 3, 2, [this] { append(":"); });
+    pad.add("@", 3, 3, [this] { append("@"); });
+    m_letter = pad.add("A", 4, 0, [this] { append(m_letter->text()); });
     m_letter->setObjectName("albtn");
-    add(grid, row + 4, 1, "A-", [this] { step(-1); });
-    add(grid, row + 4, 2, "A+", [this] { step(1); });
-    Key *keyboard = add(grid, row + 4, 3, {}, [this] {
+    pad.add("A-", 4, 1, [this] { step(-1); });
+    pad.add("A+", 4, 2, [this] { step(1); });
+    Key *keyboard = pad.add({}, 4, 3, [this] {
         if (line()) line()->setFocus();
         showScreenKeyboard(m_desk.shop);
     });
@@ -72,18 +55,15 @@ void Keypad::addTextKeys(QGridLayout *grid, int row) {
     keyboard->setToolTip(text("螢幕鍵盤", "On-screen keyboard"));
 }
 
-void Keypad::addEntryKeys(QGridLayout *grid, int row) {
+void Keypad::addEntryKeys(NumberPad &pad) {
     for (int i = 0; i < m_spec.words.size(); ++i)
-        add(grid, row, i, m_spec.words[i], [word = m_spec.words[i], this] { write(word); });
-    add(
-        grid, row + 1, 0, text("片語", "Phrases"),
-        [this] {
-            m_group = m_caption;
-            lookUpPhrase();
-        },
-        Key::Plain, 2);
-    add(
-        grid, row + 1, 2, text("取回", "Take"), [this] { takeBack(); }, Key::Second, 2);
+        pad.add(m_spec.words[i], 5, i, [word = m_spec.words[i], this] { write(word); });
+    const auto phrases = [this] {
+        m_group = m_caption;
+        lookUpPhrase();
+    };
+    pad.add(text("片語", "Phrases"), 6, 0, phrases, Key::Plain, {2, 1});
+    pad.add(text("取回", "Take"), 6, 2, [this] { takeBack(); }, Key::Second, {2, 1});
 }
 
 void Keypad::serve(const QString &column) {

@@ -5,7 +5,7 @@
 
 class Form;
 class Key;
-class QGridLayout;
+class NumberPad;
 class QLineEdit;
 
 /// What differs between the windows that show the keys.
@@ -30,8 +30,8 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    void addTextKeys(QGridLayout *grid, int row);
-    void addEntryKeys(QGridLayout *grid, int row);
+    void addTextKeys(NumberPad &pad);
+    void addEntryKeys(NumberPad &pad);
     void serve(const QString &column);
     QLineEdit *line() const; ///< that the keys change; nullptr before a field was entered
     void press(int key, const QString &text, bool atFocus = false);

@@ -43,7 +43,8 @@ void Key::paintEvent(QPaintEvent *) {
         return icon().paint(&painter, place);
     }
     QFont letters = font();
-    letters.setPixelSize(px(m_look == Digit ? 24 : large ? 22 : 16));
+    const int size = px(m_look == Digit ? 24 : large ? 22 : 16);
+    letters.setPixelSize(m_look == Digit ? std::max(size, std::min(width(), height()) * 2 / 5) : size);
     letters.setBold(large || isChecked());
     const int widest = QFontMetrics(letters).horizontalAdvance(text());
     if (widest > room.width())

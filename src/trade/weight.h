@@ -1,0 +1,12 @@
+#pragma once
+#include "base/decimal.h"
+
+/// One answer of the scale.
+struct Weight {
+    Decimal quantity;     ///< in the unit that the installation sells by; 0 = nothing read
+    QString catties = {}; ///< the weight as "2.3.5": catties, taels and their rest; empty in other units
+    bool silent = false;  ///< the scale sent nothing at all, so that another try is of no use
+};
+
+/// A catty (斤) has 16 taels (兩).
+inline Decimal inCatties(Decimal catties, Decimal taels) { return catties + taels / 16; }
