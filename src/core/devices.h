@@ -118,7 +118,8 @@ struct Devices {
     std::shared_ptr<Server> server;
 
     ReportPrinter reportPrinter;
-    bool displayFailed = false; ///< the customer display stays dark until the program starts again
+    QStringList missingLibraries; ///< that the user has been told of
+    bool displayFailed = false;   ///< the customer display stays dark until the program starts again
 };
 
 /// What came of a paper or a drawer. A failure is told to the user; it never stops a sale.

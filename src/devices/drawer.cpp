@@ -1,5 +1,6 @@
 #include "devices/drawer.h"
 #include "core/shop.h"
+#include "devices/invoice_printer.h"
 
 namespace {
 const QByteArray standardPulse("\x1Bp\0\x32\xFA", 5);
@@ -12,12 +13,6 @@ DeviceResult throughPrinter(Shop &shop, Setting printer, const QByteArray &pulse
     return {};
 }
 
-DeviceResult throughPort(Shop &shop) {
-    const int port = std::max(shop.settings.number(Setting::drawer_port), 1);
-    shop.devices.openPort(port, {})->write(ownPulse);
-    return {};
-}
-
 DeviceResult open(Shop &shop, DrawerFor caller) {
     const Settings &settings = shop.settings;
     if (!settings.on(Setting::drawer_enabled)) return DeviceResult::notWanted();
@@ -26,16 +21,17 @@ DeviceResult open(Shop &shop, DrawerFor caller) {
         const bool standard = settings.is(Setting::einv_printer_model, '0');
         return throughPrinter(shop, Setting::einv_printer, standard ? standardPulse : ownPulse);
     }
-    if (!settings.is(Setting::drawer_via_printer, '0')) {
+    if (settings.number(Setting::drawer_via_printer) != 0) {
         if (!settings.on(Setting::prt_receipt1_enabled)) return DeviceResult::notWanted();
         return throughPrinter(shop, Setting::prt_receipt1_name, ownPulse);
     }
+    const int port = std::max(settings.number(Setting::drawer_port), 1);
     if (caller != DrawerFor::Prepayment && settings.is(Setting::inv_printer_model, '2')) {
         if (!settings.on(Setting::inv_printer_two_part)) return DeviceResult::notWanted();
-        return DeviceResult::failed(
-            QStringLiteral("TP-7688 發票機的錢櫃在此無法使用,請將錢櫃接到連接埠或結帳單印表機"));
+        return roll::openDrawer(shop, port) ? DeviceResult() : DeviceResult::failed({});
     }
-    return throughPort(shop);
+    shop.devices.openPort(port, {})->write(ownPulse);
+    return {};
 }
 }
 
@@ -50,5 +46,6 @@ DeviceResult openDrawer(Shop &shop, DrawerFor caller) {
 void openDrawerByKey(Shop &shop) {
     const DeviceResult result = openDrawer(shop, DrawerFor::Button);
     if (result.state == DeviceResult::NotWanted) shop.messages.msgbox("S 尚未啟用錢櫃");
-    if (result.state == DeviceResult::Failed) shop.messages.msgbox("W" + result.problem);
+    if (result.state == DeviceResult::Failed)
+        shop.messages.msgbox("W" + (result.problem.isEmpty() ? "錢櫃無法開啟" : result.problem));
 }

@@ -1,5 +1,6 @@
 #include "devices/maker_library.h"
 #include "base/big5.h"
+#include "core/shop.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QLibrary>
@@ -72,4 +73,14 @@ private:
 
 std::unique_ptr<MakerLibrary> loadMakerLibrary(const QString &name, const QString &folder) {
     return std::make_unique<LoadedLibrary>(name, folder);
+}
+
+std::unique_ptr<MakerLibrary> installedLibrary(const Shop &shop, const QString &name) try {
+    return shop.devices.openLibrary(name);
+} catch (const DeviceError &error) {
+    if (!shop.devices.missingLibraries.contains(name)) {
+        shop.devices.missingLibraries << name;
+        shop.messages.msgbox("W" + error.text());
+    }
+    return nullptr;
 }

@@ -1,8 +1,8 @@
 #include "devices/real_devices.h"
 #include "devices/mail_program.h"
+#include "devices/maker_library.h"
 #include "devices/network.h"
 #include "devices/odbc.h"
-#include "devices/maker_library.h"
 #include "devices/printers.h"
 #include "devices/serial_port.h"
 #include <QApplication>

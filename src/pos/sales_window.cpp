@@ -2,6 +2,7 @@
 #include "core/format.h"
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/theme.h"
+#include "pos/printer_check.h"
 #include "pos/sale_head.h"
 #include "pos/sales_functions.h"
 #include "pos/sales_lines.h"
@@ -102,4 +103,5 @@ void addSalesWindows(WindowTable &windows) {
     windows.add("output4", show, {.scriptOnly = true});
     for (const SalesFunction &function : SalesWindow::functions()) windows.mention(function.window);
     addHeldList(windows);
+    addPrinterCheckWindows(windows);
 }

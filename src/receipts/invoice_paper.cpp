@@ -2,8 +2,11 @@
 #include "base/big5.h"
 #include "base/secret.h"
 #include "core/shop.h"
+#include "devices/invoice_printer.h"
 #include "framework/paper/layout_file.h"
-#include "trade/invoice_plan.h"
+#include "receipts/form_invoice.h"
+#include "receipts/roll_invoice.h"
+#include "store/rows.h"
 #include <algorithm>
 #include <functional>
 
@@ -27,18 +30,6 @@ QString item(const Row &line, int quantityDecimals, int priceDecimals) {
 }
 
 bool isSold(const Row &line) { return !line["tradeqty"].isBlank(); }
-
-QString lastDigits(const Row &sale) {
-    return sale["crdpay"].isBlank() ? QString() : sale["crdno"].text().trimmed().right(4);
-}
-
-Decimal otherTenders(const Row &sale) {
-    Decimal sum;
-    for (const char *tender :
-         {"discount", "crdpay", "billpay", "othpay3", "ckpay", "pcardpay", "debtamt", "othpay1", "othpay2"})
-        sum += sale[tender].number();
-    return sum;
-}
 
 /// "113年03-04月"
 QString period(const Row &book) {
@@ -84,9 +75,9 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
             {"lntaxrate", sale["taxrate"]},
             {"lncashpay", sale["cashpay"]},
             {"lnretpay", sale["retcash"]},
-            {"lnothpay", otherTenders(sale)},
+            {"lnothpay", paper.otherTenders()},
             {"lnmuamt", sale["muamt"]},
-            {"clastcno", lastDigits(sale)},
+            {"clastcno", paper.cardDigits()},
             {"lncount", int(std::ranges::count_if(paper.lines, isSold))},
             {"cqtydec", settings.number(Setting::sys_qty_decimals)},
             {"camodec", settings.number(Setting::sys_amount_decimals)},
@@ -95,12 +86,13 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
 
 /// The lines as the proof lists them: with their amount before tax and their tax class.
 Rows listed(const SalePaper &paper, int amountDecimals) {
-    Rows lines = withFields(paper.lines, {"netamount", "taxclass"});
+    Rows lines = paper.lines;
+    addFields(lines, {"netamount", "taxclass"});
     std::erase_if(lines, std::not_fn(isSold));
     for (Row &line : lines) {
         line.set("netamount",
                  (line["tax2price"].number() * line["tradeqty"].number()).rounded(amountDecimals));
-        line.set("taxclass", line["dtype"].isBlank() ? Value("TX") : line["dtype"]);
+        line.set("taxclass", line["dtype"].isBlank() ? Value(taxClass::taxable) : line["dtype"]);
     }
     return lines;
 }
@@ -174,11 +166,20 @@ InvoiceCodes invoiceCodes(const SalePaper &paper, const QByteArray &key, int qua
 }
 
 DeviceResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &again) {
-    switch (invoiceOutput(shop.settings, true)) {
+    return printInvoice(shop, paper, invoiceOutput(shop.settings, true), again);
+}
+
+DeviceResult printInvoice(Shop &shop, const SalePaper &paper, InvoiceOutput output, const TryAgain &again) {
+    const QString name = "發票 " + paper.sale["recpno"].text();
+    const auto onForms = [&] { printOnForms(shop, paper); };
+    const auto onRoll = [&] { roll::print(shop, {paper.seller, rollPages(shop, paper)}); };
+    switch (output) {
     case InvoiceOutput::Proof: return printProof(shop, paper, again);
     case InvoiceOutput::NotSetUp: return DeviceResult::failed("尚未設定發票的列印方式");
     case InvoiceOutput::Form:
-    case InvoiceOutput::Roll: return DeviceResult::failed("紙本統一發票的列印功能尚未提供");
+        if (TaxKind(paper.sale["taxmark"].integer()) == TaxKind::Zero) break; // there are no forms for it
+        return printPaper(name, onForms, again);
+    case InvoiceOutput::Roll: return printPaper(name, onRoll, again);
     case InvoiceOutput::None: break;
     }
     return DeviceResult::notWanted();

@@ -1,5 +1,6 @@
 #pragma once
 #include "receipts/papers.h"
+#include "trade/invoice_plan.h"
 
 /// The texts of the three codes on the proof of an e-invoice.
 struct InvoiceCodes {
@@ -13,3 +14,6 @@ InvoiceCodes invoiceCodes(const SalePaper &paper, const QByteArray &key, int qua
 /// Prints the invoice of a stored sale the way the settings say and marks the sale as printed.
 /// Whether it is to be printed at all (print switch, carrier, donation) is the caller's question.
 DeviceResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &again = {});
+/// The same for a document that doesn't follow the settings of sales.
+DeviceResult printInvoice(Shop &shop, const SalePaper &paper, InvoiceOutput output,
+                          const TryAgain &again = {});

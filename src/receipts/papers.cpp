@@ -1,6 +1,8 @@
 #include "receipts/papers.h"
 #include "core/shop.h"
+#include "store/rows.h"
 #include "trade/invoice_book.h"
+#include "trade/sale.h"
 
 namespace {
 Row findOrBlank(Store &store, const char *table, const char *key, const Value &value) {
@@ -31,8 +33,8 @@ Row bookOf(Shop &shop, const Row &sale) {
     return current;
 }
 
-Rows withGoodsNames(Store &store, const Rows &lines) {
-    Rows named = withFields(lines, {"goodname"});
+Rows withGoodsNames(Store &store, Rows named) {
+    addFields(named, {"goodname"});
     std::map<QString, QString> names;
     for (Row &line : named) {
         const QString code = line["goodno"].text();
@@ -69,6 +71,34 @@ SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
     return paper;
 }
 
+QStringList SalePaper::invoiceNumbers() const {
+    const QStringList listed = sale["rem"].text().split(u'/', Qt::SkipEmptyParts);
+    const QString last = sale["recpno"].text();
+    if (last.isEmpty()) return {};
+    return listed.endsWith(last) ? listed : QStringList(last);
+}
+
+QString SalePaper::cardDigits() const {
+    return sale["crdpay"].isBlank() ? QString() : keptOfCardNumber(sale["crdno"].text());
+}
+
+Decimal SalePaper::otherTenders() const {
+    Decimal sum = sale["ckpay"].number() - sale["cashpay"].number();
+    for (const char *tender : tenderFields) sum += sale[tender].number();
+    return sum;
+}
+
+QString nameOnInvoice(const Row &line) {
+    for (const char *field : {"goodname", "goodname2", "rem"})
+        if (!line[field].isBlank()) return line[field].text();
+    return {};
+}
+
+QString summaryName(const Shop &shop) {
+    const QString code = shop.settings.text(Setting::inv_total_goods);
+    return shop.store.readValue("SELECT goodname FROM goods WHERE goodno = ?", {code}).text();
+}
+
 DeviceResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again) {
     for (;;) {
         try {
@@ -82,17 +112,7 @@ DeviceResult printPaper(const QString &name, const std::function<void()> &paper,
     }
 }
 
-Rows withFields(const Rows &rows, const std::vector<std::string> &more) {
-    if (rows.empty()) return {};
-    std::vector<std::string> names;
-    for (int i = 0; i < rows.front().size(); ++i) names.push_back(rows.front().name(i));
-    names.insert(names.end(), more.begin(), more.end());
-    const auto columns = std::make_shared<const Columns>(std::move(names));
-    Rows result;
-    for (const Row &row : rows) {
-        Row wide(columns);
-        for (int i = 0; i < row.size(); ++i) wide.set(i, row.at(i));
-        result.push_back(std::move(wide));
-    }
-    return result;
+Row blankLike(Row row) {
+    for (int i = 0; i < row.size(); ++i) row.set(i, Value());
+    return row;
 }

@@ -1,26 +1,37 @@
 #pragma once
 #include "core/devices.h"
 #include "store/row.h"
+#include <QStringList>
 #include <optional>
 
 struct Shop;
 
 /// Everything that the papers of a sale need, read once. Records that don't exist are blank rows.
 struct SalePaper {
-    Row sale;          ///< of outp
-    Rows lines;        ///< of opitem in the order of entry, each with its goods name in `goodname`
-    Row customer;      ///< of ctm
-    Row cashier;       ///< of sales
-    Row book;          ///< of recpseq: the invoice book that the sale's number is from
-    Row seller;        ///< of company: the title of that book
-    QString phone;     ///< of the shop
-    bool paid = false; ///< stored; an open sale can print its lines too
+    Row sale;              ///< of outp
+    Rows lines;            ///< of opitem in the order of entry, each with its goods name in `goodname`
+    Row customer;          ///< of ctm
+    Row cashier;           ///< of sales
+    Row book;              ///< of recpseq: the invoice book that the sale's number is from
+    Row seller;            ///< of company: the title of that book
+    QString phone;         ///< of the shop
+    bool paid = false;     ///< stored; an open sale can print its lines too
+    bool listsTax = false; ///< the cashier asked for net amount and tax on a tax-included invoice
 
     /// Nothing when no such sale is stored.
     static std::optional<SalePaper> read(Shop &shop, const QString &tradeno);
     /// Of rows in memory: the sale on the screen.
     static SalePaper of(Shop &shop, const Row &sale, const Rows &lines);
+
+    QStringList invoiceNumbers() const; ///< one for each page
+    QString cardDigits() const;         ///< the last four; empty when no card paid
+    Decimal otherTenders() const;       ///< all but cash
 };
+
+/// The name of a line's goods, or what the line says itself where there is no goods record.
+QString nameOnInvoice(const Row &line);
+/// The name of the goods that stand for a whole sale on its invoice.
+QString summaryName(const Shop &shop);
 
 /// Asked with the problem when a paper fails: true to print it once more.
 using TryAgain = std::function<bool(const QString &problem)>;
@@ -28,5 +39,5 @@ using TryAgain = std::function<bool(const QString &problem)>;
 /// and isn't in the result.
 DeviceResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again);
 
-/// The same rows with more fields at their end, blank.
-Rows withFields(const Rows &rows, const std::vector<std::string> &more);
+/// The same row with nothing in it, not even zeros.
+Row blankLike(Row row);

@@ -4,8 +4,10 @@
 #include "core/shop.h"
 #include "framework/paper/layout_file.h"
 #include "receipts/receipt_script.h"
+#include "store/rows.h"
 #include "trade/discounts.h"
 #include "trade/service_charge.h"
+#include "trade/tax.h"
 #include <algorithm>
 
 namespace {
@@ -26,10 +28,10 @@ constexpr ReceiptPrinter printers[] = {
 };
 
 /// Amounts as the receipt shows them, with the service charge that an open sale has still to come.
-struct Sums {
+struct Amounts {
     Decimal charge, amount, tax, total;
 
-    Sums(Shop &shop, const SalePaper &paper) {
+    Amounts(Shop &shop, const SalePaper &paper) {
         const Settings &settings = shop.settings;
         const Row &sale = paper.sale;
         amount = sale["amount"].number();
@@ -38,18 +40,23 @@ struct Sums {
             !hasCharge(settings, paper.lines)) {
             charge = serviceCharge(settings, amount);
             amount += charge;
-            if (sale["taxmark"].integer() == 1) tax = taxWith(shop, sale, charge);
+            tax = taxWith(shop, paper, charge);
         }
         total = charge.isZero() ? sale["tamount"].number() : amount + tax;
     }
     /// As the checkout will tax it.
-    static Decimal taxWith(Shop &shop, const Row &sale, Decimal charge) {
+    static Decimal taxWith(Shop &shop, const SalePaper &paper, Decimal charge) {
         const SaleRules rules = SaleRules::from(shop.settings);
-        const QString code = specialGoods(shop.settings, Setting::pos_service_charge_goods);
-        const LineGoods goods(shop.store.find("goods", "goodno", code));
-        const bool taxed = !rules.taxPerItem || !(goods.taxFree || goods.zeroRated);
-        return Decimal::ratio(sale["taxamount"].number() + (taxed ? charge : Decimal()),
-                              sale["taxrate"].number(), 100, rules.amountDecimals);
+        Rows lines = paper.lines;
+        Row &added = lines.emplace_back(shop.store.blank("opitem"));
+        added.set("goodno", specialGoods(shop.settings, Setting::pos_service_charge_goods));
+        added.set("tradeqty", Decimal(1));
+        added.set("saleprice", charge);
+        SaleSums sums;
+        for (const Row &line : lines)
+            sums += SaleLine(line, LineGoods(shop.store.find("goods", "goodno", line["goodno"]))).sums(rules);
+        return addedTax(sums, TaxKind(paper.sale["taxmark"].integer()), paper.sale["taxrate"].number(),
+                        rules);
     }
     static bool hasCharge(const Settings &settings, const Rows &lines) {
         const QString goods = specialGoods(settings, Setting::pos_service_charge_goods);
@@ -82,10 +89,9 @@ Decimal otherTenders(const Row &sale) {
     return sum;
 }
 
-Row receiptValues(const Shop &shop, const SalePaper &paper, const Sums &sums) {
+Row receiptValues(const Shop &shop, const SalePaper &paper, const Amounts &sums) {
     const Settings &settings = shop.settings;
     const Row &sale = paper.sale, &customer = paper.customer;
-    const qint64 kind = sale["taxmark"].integer();
     return {{"ctradeno", sale["tradeno"]},
             {"dtradedate", dateText(settings, sale["tradedate"].date())},
             {"ctradetime", shop.clock.now().toString("HH:mm")},
@@ -106,9 +112,7 @@ Row receiptValues(const Shop &shop, const SalePaper &paper, const Sums &sums) {
             {"ccurtype", sale["curtype"]},
             {"csalesno", sale["salesno"]},
             {"csalesname", paper.cashier["salesname"]},
-            {"ctaxtype", kind == 1   ? "三聯"
-                         : kind == 2 ? "二聯"
-                                     : "零稅"},
+            {"ctaxtype", taxKindName(TaxKind(sale["taxmark"].integer()))},
             {"namount", sums.amount},
             {"ntax", sums.tax},
             {"ntamount", sums.total},
@@ -135,14 +139,10 @@ Row receiptValues(const Shop &shop, const SalePaper &paper, const Sums &sums) {
             {"ccpytel", paper.phone},
             {"ncopynum", 1},
             {"ncount", 1},
+            {"nportno", 0},
             {"cqtydec", settings.number(Setting::sys_qty_decimals)},
             {"cpridec", settings.number(Setting::sys_price_decimals)},
             {"camodec", settings.number(Setting::sys_amount_decimals)}};
-}
-
-Row blankLike(Row row) {
-    for (int i = 0; i < row.size(); ++i) row.set(i, Value());
-    return row;
 }
 
 void addCharge(Shop &shop, Rows &lines, Decimal charge) {
@@ -179,6 +179,7 @@ void printOn(Shop &shop, int number, const Rows &lines, Row values) {
     if (!hasLayout(shop, layout)) layout = "rpoutfmtg" + small;
 
     values.set("ncopynum", copies);
+    values.set("nportno", port);
     for (int copy = 1; copy <= copies; ++copy) {
         values.set("ncount", copy);
         if (port == 0) {
@@ -186,13 +187,15 @@ void printOn(Shop &shop, int number, const Rows &lines, Row values) {
             continue;
         }
         shop.messages.msgbox(QString("C列印結帳單%1中....").arg(number));
-        printWithScript(shop, number, *shop.devices.openPort(port, {}), lines, values);
+        printWithScript(shop, QString("rptset%1").arg(number), "rptset", *shop.devices.openPort(port, {}),
+                        lines, values);
     }
 }
 }
 
 Rows receiptLines(const SalePaper &paper, bool merge, int amountDecimals) {
-    Rows lines = withFields(paper.lines, {"rem3"});
+    Rows lines = paper.lines;
+    addFields(lines, {"rem3"});
     for (Row &line : lines)
         line.set("rem3", big5::padded(line["goodno"].text(), 20) + big5::padded(line["rem"].text(), 40) +
                              line["saleprice"].number().text(4).rightJustified(14));
@@ -229,7 +232,7 @@ Rows itemLabels(const SalePaper &paper) {
 
 DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &again) {
     const Settings &settings = shop.settings;
-    const Sums sums(shop, paper);
+    const Amounts sums(shop, paper);
     const Row values = receiptValues(shop, paper, sums);
     Rows lines = receiptLines(paper, settings.is(Setting::prt_receipt_merge_lines, '0'),
                               settings.number(Setting::sys_amount_decimals));

@@ -35,7 +35,8 @@ private:
 };
 }
 
-void printWithScript(const Shop &shop, int printer, BytePort &port, const Rows &lines, const Row &values) {
+void printWithScript(const Shop &shop, const QString &name, const QString &usual, BytePort &port,
+                     const Rows &lines, const Row &values) {
     QJSEngine engine;
     addLibrary(engine, shop);
     auto *writer = new ScriptPort(port, &engine);
@@ -43,8 +44,8 @@ void printWithScript(const Shop &shop, int printer, BytePort &port, const Rows &
     engine.globalObject().setProperty("lines", toScript(engine, lines));
     engine.globalObject().setProperty("values", toScript(engine, values));
 
-    QString file = findScript(shop, QString("rptset%1").arg(printer));
-    if (file.isEmpty()) file = ":/prg/rptset.js";
+    QString file = findScript(shop, name);
+    if (file.isEmpty()) file = ":/prg/" + usual + ".js";
     try {
         runScript(engine, readScript(file), file, std::chrono::seconds(30));
     } catch (const ScriptError &) {

@@ -183,7 +183,8 @@ static std::vector<Table> writtenTables() { return {
     C("remail", 50), C("rmobtel", 20), C("udfkey6", 40), C("udfkey7", 40), C("udfkey8", 40),
     C("titleno", 10), C("deskno", 10), C("useno", 10), N("addpoint", 13, 3), N("usepoint", 13, 3),
     M("pointnote"), C("pchanger", 10), N("taxrate", 10, 4), N("rate1", 10, 4), N("rate2", 10, 4),
-    N("rate3", 10, 4), N("rate4", 10, 4), N("rate5", 10, 4), C("remark2", 50)
+    N("rate3", 10, 4), N("rate4", 10, 4), N("rate5", 10, 4), C("remark2", 50),
+    I("taxlist")                 // 1: the invoice is to list net amount and tax
 }, {{"toutpn", "tradeno"}}},
 
 // Lines of sales put on hold, with the first fields of opitem.

@@ -12,48 +12,55 @@ SaleLine specialLine(Shop &shop, const Sale &sale, const QString &code, Decimal 
     return line;
 }
 
+bool chargesService(const Settings &settings) {
+    return settings.on(Setting::pos_service_charge) &&
+           !settings.decimal(Setting::pos_service_charge_pct).isZero();
+}
+
 /// Takes out all lines of a special goods.
 void removeLines(Sale &sale, const std::function<bool(const SaleLine &)> &unwanted) {
     for (int at = sale.lineCount() - 1; at >= 0; --at)
         if (unwanted(sale.line(at))) sale.remove(at);
 }
 
-/// Each tax class has discount goods with its own tax marks, so that the discount lowers the right tax.
-struct DiscountClass {
-    Setting goods;
-    Decimal amount; ///< of the lines in this class
-};
-
-std::vector<DiscountClass> taxClasses(const Sale &sale) {
-    DiscountClass free{Setting::pos_discount_goods_tax_free, 0},
-        zero{Setting::pos_discount_goods_zero_rated, 0}, taxable{Setting::pos_discount_goods_taxable, 0};
-    for (const SaleLine &line : sale.lines())
-        (line.goods.zeroRated ? zero
-         : line.goods.taxFree ? free
-                              : taxable)
-            .amount += line.amount(sale.rules());
-    return {free, zero, taxable};
+/// On an e-invoice a discount counts in the class that it was taken from, whatever marks its own goods has.
+void takeFrom(const QString &taxClass, SaleLine &discount, const SaleRules &rules) {
+    if (rules.eInvoice) discount.set("dtype", taxClass);
 }
 
-bool splitsByTaxClass(const Settings &settings, const SaleRules &rules) {
-    return rules.taxPerItem || (rules.eInvoice && settings.on(Setting::einv_print_format));
+Decimal sumOf(const Sale &sale, const QString &taxClass) {
+    Decimal sum;
+    for (const SaleLine &line : sale.lines())
+        if (line.taxClass(sale.rules()) == taxClass) sum += line.amount(sale.rules());
+    return sum;
 }
 
 void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
+    const SaleRules &rules = sale.rules();
     const QString general = specialGoods(shop.settings, Setting::pos_discount_goods);
-    const auto add = [&](const QString &code, Decimal part) {
-        sale.append(specialLine(shop, sale, code, -part, "折扣"));
-    };
     if (amount <= 0) return;
+    if (!rules.taxPerItem && !rules.eInvoice) {
+        sale.append(specialLine(shop, sale, general, -amount, "折扣"));
+        return;
+    }
+    // Each class can have discount goods of its own. The taxable one takes whatever the others leave.
+    const struct {
+        QString name;
+        Setting goods;
+        Decimal most;
+    } classes[] = {
+        {taxClass::exempt, Setting::pos_discount_goods_tax_free, sumOf(sale, taxClass::exempt)},
+        {taxClass::zeroRated, Setting::pos_discount_goods_zero_rated, sumOf(sale, taxClass::zeroRated)},
+        {taxClass::taxable, Setting::pos_discount_goods_taxable, amount}};
     sale.change([&] {
-        if (!splitsByTaxClass(shop.settings, sale.rules())) return add(general, amount);
-        std::vector<DiscountClass> classes = taxClasses(sale);
-        classes.back().amount = amount; // takes whatever the others leave
-        for (const DiscountClass &taxClass : classes) {
-            const Decimal part = std::min(amount, taxClass.amount);
+        for (const auto &each : classes) {
+            const Decimal part = std::min(amount, each.most);
             if (part <= 0) continue;
-            const QString own = specialGoods(shop.settings, taxClass.goods);
-            add(own.isEmpty() || own.startsWith("00") ? general : own, part);
+            const QString own = specialGoods(shop.settings, each.goods);
+            SaleLine share =
+                specialLine(shop, sale, own.isEmpty() || own.startsWith("00") ? general : own, -part, "折扣");
+            takeFrom(each.name, share, rules);
+            sale.append(std::move(share));
             amount -= part;
         }
     });
@@ -167,6 +174,7 @@ void discountSecondItems(Shop &shop, Sale &sale) {
             discount.setQuantity(pairs);
             discount.set("okind", kind::discount);
             discount.set("rem", line.goods.name);
+            takeFrom(line.taxClass(sale.rules()), discount, sale.rules());
             sale.append(std::move(discount));
         }
         sale.select(sale.lineCount() - 1);
@@ -181,9 +189,7 @@ Decimal addServiceCharge(Shop &shop, Sale &sale) {
         removeServiceCharge(settings, sale);
         const bool sells =
             std::ranges::any_of(sale.lines(), [](const SaleLine &line) { return !line.quantity().isZero(); });
-        if (!sells || !settings.on(Setting::pos_service_charge) ||
-            settings.decimal(Setting::pos_service_charge_pct).isZero())
-            return;
+        if (!sells || !chargesService(settings)) return;
         charge = serviceCharge(settings, sale.amount());
         const QString code = specialGoods(settings, Setting::pos_service_charge_goods);
         sale.append(specialLine(shop, sale, code, charge, "服務費"));
@@ -192,7 +198,7 @@ Decimal addServiceCharge(Shop &shop, Sale &sale) {
 }
 
 void removeServiceCharge(const Settings &settings, Sale &sale) {
-    if (!settings.on(Setting::pos_service_charge)) return;
+    if (!chargesService(settings)) return;
     const QString code = specialGoods(settings, Setting::pos_service_charge_goods);
     sale.change([&] { removeLines(sale, [&](const SaleLine &line) { return line.code() == code; }); });
 }

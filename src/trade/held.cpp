@@ -31,6 +31,7 @@ QString holdSale(Shop &shop, const Sale &sale) {
     Row header = shop.store.blank("toutp");
     header.take(sale.header());
     header.set("tradeno", number);
+    header.set("taxlist", sale.listsTax());
     shop.store.write([&] {
         shop.store.insert("toutp", header);
         for (const Row &line : lines) shop.store.insert("topitem", line);
@@ -44,10 +45,15 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
     Store &store = shop.store;
     Row header = store.blank("outp");
     std::vector<SaleLine> lines;
+    bool listsTax = false;
     store.write([&] {
         const Row held = store.find("toutp", "tradeno", number);
         if (!held) throw Refusal("S 此筆保留資料已被取回,請重新選擇");
         header.take(held);
+        listsTax = held["taxlist"].on();
+        // Sales that an older installation held lack these.
+        for (const char *field : {"taxmark", "chkcode"})
+            if (header[field].isBlank()) header.set(field, sale[field]);
         stampStart(shop, header);
         const bool typed = numberIsTyped(shop.settings, Document::Sale);
         header.set("tradeno", typed ? sale["tradeno"] : shownNumber(shop, header));
@@ -57,13 +63,23 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
     });
     sale.change([&] {
         sale.start(std::move(header), SaleRules::from(shop.settings));
+        sale.setListsTax(listsTax);
         for (SaleLine &line : lines) sale.append(std::move(line));
     });
 }
 
 void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     std::vector<SaleLine> lines = linesOf(shop.store, "opitem_v", number);
-    for (SaleLine &line : lines) line.set("pgpoint", Decimal()); // a return gives no points back
+    // Discounts keep their tax class, which a zero-rated sale no longer tells.
+    const Row header = shop.store.find("outp", "tradeno", number);
+    const bool zeroRated = header && TaxKind(header["taxmark"].integer()) == TaxKind::Zero;
+    for (SaleLine &line : lines) {
+        line.set("pgpoint", Decimal()); // a return gives no points back
+        if (zeroRated || line.price() >= 0)
+            line.set("dtype", "");
+        else if (line["dtype"].isBlank())
+            line.set("dtype", taxClass::taxable);
+    }
     sale.change([&] {
         while (sale.lineCount() > 0) sale.remove(sale.lineCount() - 1);
         for (const SaleLine &line : lines) sale.append(line);

@@ -13,6 +13,14 @@ void checkSize(std::initializer_list<Decimal> numbers) {
 }
 }
 
+QString taxKindName(TaxKind kind) {
+    return kind == TaxKind::Added ? "三聯" : kind == TaxKind::Included ? "二聯" : "零稅";
+}
+
+QString keptOfCardNumber(QString number) {
+    return number.removeIf([](QChar sign) { return !sign.isLetterOrNumber(); }).right(4);
+}
+
 Sale::Sale(Row header, Row blankLine, SaleRules rules)
     : m_rules(rules)
     , m_header(std::move(header))
@@ -66,7 +74,7 @@ void Sale::select(int at) {
     at = std::clamp(at, -1, lineCount() - 1);
     if (at == m_current) return;
     m_current = at;
-    emit selected(at);
+    if (!m_changing) emit selected(at);
 }
 
 SaleLine Sale::newLine(const QString &code, LineGoods goods) const {
@@ -127,9 +135,12 @@ void Sale::renumber() {
 void Sale::change(const std::function<void()> &steps) {
     if (m_changing) return steps();
     const auto before = std::tuple(m_rules, m_header, m_lines, m_sums, m_current, m_listsTax);
-    const auto tell = [this] {
+    const auto tell = [this, current = m_current] {
         m_changing = false;
-        if (std::exchange(m_dirty, false)) emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
+        if (std::exchange(m_dirty, false))
+            emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
+        else if (m_current != current)
+            emit selected(m_current);
     };
     m_changing = true;
     m_news.reset();

@@ -11,10 +11,15 @@ enum class TaxKind {
     Zero = 3      ///< 零稅
 };
 
+QString taxKindName(TaxKind kind);
+
 /// The ways to pay. Each amount has its own field of the header.
 enum class Tender { Cash, Discount, Voucher, PrepaidCard, Card, Account, Other1, Other2, Other3 };
 constexpr std::array tenderFields{"cashpay", "discount", "billpay", "pcardpay", "crdpay",
                                   "debtamt", "othpay1",  "othpay2", "othpay3"};
+
+/// All that may be stored of a card's number: its last four digits.
+QString keptOfCardNumber(QString number);
 
 /// What the customer's displays show after a change of the lines.
 struct SaleNews {
@@ -92,6 +97,7 @@ signals:
     /// Lines or totals are different. Lines are only ever added at the end.
     void changed(const SaleNews &news);
     void headerChanged();
+    /// Another line is the current one, and nothing else has changed.
     void selected(int line);
 
 private:

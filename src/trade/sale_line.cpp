@@ -41,13 +41,22 @@ Decimal SaleLine::amount(const SaleRules &rules) const {
     return Decimal::ratio(quantity(), price(), 1, rules.amountDecimals);
 }
 
+bool SaleLine::hasOwnClass(const SaleRules &rules) const {
+    return rules.eInvoice && price() < 0 && !m_row["dtype"].isBlank();
+}
+
+QString SaleLine::taxClass(const SaleRules &rules) const {
+    if (hasOwnClass(rules)) return m_row["dtype"].text();
+    return goods.zeroRated ? taxClass::zeroRated : goods.taxFree ? taxClass::exempt : taxClass::taxable;
+}
+
 SaleSums SaleLine::sums(const SaleRules &rules) const {
     SaleSums sums{quantity(), amount(rules), 0, 0};
-    if (goods.zeroRated)
-        sums.zeroRated = sums.amount;
-    else if (!goods.taxFree)
-        sums.taxable = sums.amount;
-    if (goods.levyUntaxed) sums.taxable -= Decimal::ratio(quantity(), goods.levy, 1, rules.amountDecimals);
+    const QString own = taxClass(rules);
+    if (own == taxClass::zeroRated) sums.zeroRated = sums.amount;
+    if (own == taxClass::taxable) sums.taxable = sums.amount;
+    if (goods.levyUntaxed && !hasOwnClass(rules))
+        sums.taxable -= Decimal::ratio(quantity(), goods.levy, 1, rules.amountDecimals);
     return sums;
 }
 

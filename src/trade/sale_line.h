@@ -42,6 +42,12 @@ inline const QString discount = QStringLiteral("折"); ///< also with the allowa
 inline const QString attached = QStringLiteral("附"); ///< belongs to the line whose goods code is in prodno
 }
 
+/// The tax classes of lines (dtype). A stored taxable line has none.
+namespace taxClass {
+inline const QString taxable = QStringLiteral("TX"), exempt = QStringLiteral("TN"),
+                     zeroRated = QStringLiteral("TZ");
+}
+
 /// One line of a sale: a whole row of opitem under readable names, and its goods.
 class SaleLine {
 public:
@@ -66,6 +72,8 @@ public:
     bool isAttached() const { return kindText() == kind::attached; }
     /// Quantity times price, in whole amounts of the shop.
     Decimal amount(const SaleRules &rules) const;
+    /// That of its goods. On an e-invoice a discount stays in the class that it was taken from.
+    QString taxClass(const SaleRules &rules) const;
     SaleSums sums(const SaleRules &rules) const;
 
     /// Also brings the quantity in stock units along.
@@ -73,5 +81,7 @@ public:
     void setPrice(Decimal price) { set("saleprice", price); }
 
 private:
+    bool hasOwnClass(const SaleRules &rules) const;
+
     Row m_row;
 };

@@ -23,6 +23,7 @@ void fillHeader(Shop &shop, Row &header) {
     const QString currency = shop.settings.text(Setting::sys_home_currency);
     header.set("curtype", currency.isEmpty() ? "NTD" : currency);
     header.set("exrate", 1);
+    header.set("crdno", keptOfCardNumber(header["crdno"].text()));
 }
 
 void fillLine(Shop &shop, const Row &header, SaleLine &line, const SaleRules &rules) {

@@ -64,18 +64,16 @@ void settlePoints(Shop &shop, const Sale &sale, StoredSale &stored, const Points
     stored.warnings.removeAll(QString());
 }
 
-void store(Shop &shop, StoredSale &sale, const std::function<void(const char *)> &log) {
+void store(Shop &shop, StoredSale &sale) {
     Store &store = shop.store;
     markBalances(shop.settings, sale.header);
     store.insert("outp", sale.header);
     postBalances(shop, sale.header, +1);
-    log("存檔進行中_1");
     for (Row &line : sale.lines) {
         line.set("tradeno", sale.header["tradeno"]);
         store.insert("opitem", line);
     }
     postStock(store, shop.settings, Document::Sale, sale.header, sale.lines, Posting::Apply);
-    log("存檔進行中_2");
     markSerialNumbers(shop, sale);
 }
 }
@@ -103,11 +101,10 @@ std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWan
 
 StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const PointsScript &script) {
     QString number = sale["tradeno"].text();
-    const auto log = [&](const char *action) {
-        shop.log.insert("前台收銀管理系統", number, "savebtn", action, sale["cashpay"].number().text(0));
+    const auto log = [&](const QString &action, const QString &detail = {}) {
+        shop.log.insert("前台收銀管理系統", number, "savebtn", action, detail);
     };
     StoredSale stored;
-    log("存檔開始");
     try {
         shop.store.write([&] {
             SaleRecord record = recordOf(shop, sale);
@@ -117,20 +114,23 @@ StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const Poin
             if (const auto problem = offsetRefusal(shop, record.header)) throw Refusal(*problem);
             stored = {std::move(record.header), {}, plan, {}};
             for (const SaleLine &line : record.lines) stored.lines.push_back(line.row());
-            // Header, list prices, discounts, taxes and commissions were worked out together.
-            for (const char *step :
-                 {"存檔進行中_0", "存檔進行中_2.0", "存檔進行中_2.1", "存檔進行中_2.2", "存檔進行中_2.3",
-                  "存檔進行中_2.4", "存檔進行中_2.5", "存檔進行中_3", "存檔進行中_4"})
-                log(step);
             takeNumbers(shop, stored);
             settlePoints(shop, sale, stored, script);
-            store(shop, stored, log);
+            store(shop, stored);
         });
+    } catch (const Refusal &) {
+        log("存檔開始");
+        throw;
     } catch (...) {
+        log("存檔開始");
         log("REVERT");
         throw;
     }
+    // The steps are told afterwards, under the number that the sale really got.
     number = stored.header["tradeno"].text();
+    log("存檔開始");
+    for (const QString step : {"0", "1", "2", "2.0", "2.1", "2.2", "2.3", "2.4", "2.5", "3", "4"})
+        log("存檔進行中_" + step, step == "0" || step == "4" ? sale["cashpay"].number().text(0) : QString());
     log("COMMIT");
     return stored;
 }

@@ -3,13 +3,11 @@
 
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules) {
     if (kind != TaxKind::Added) return {};
-    return Decimal::ratio(rules.taxPerItem ? sums.taxable : sums.amount, rate, 100, rules.amountDecimals);
+    const Decimal base = rules.taxPerItem || rules.eInvoice ? sums.taxable : sums.amount;
+    return Decimal::ratio(base, rate, 100, rules.amountDecimals);
 }
 
 namespace {
-/// The tax classes of lines (dtype). Taxable lines have none.
-const QString exempt = QStringLiteral("TN"), zeroRated = QStringLiteral("TZ");
-
 struct Calculation {
     Row &header;
     std::vector<SaleLine> &lines;
@@ -31,65 +29,62 @@ struct Calculation {
         return {};
     }
 
+    bool isTaxable(const SaleLine &line) const { return line.taxClass(rules) == taxClass::taxable; }
+    /// On an e-invoice only taxable lines share the tax that comes on top.
+    bool sharesTax(const SaleLine &line) const {
+        return !rules.eInvoice || kind != TaxKind::Added || isTaxable(line);
+    }
+
     /// Gives each line its tax. What rounding leaves over goes to the first line that has an amount.
     void taxLines(Decimal documentTax) {
         for (SaleLine &line : lines) {
-            const Decimal tax = lineTax(line.amount(rules));
+            const Decimal tax = sharesTax(line) ? lineTax(line.amount(rules)) : Decimal();
             line.set("taxamt", tax);
             line.set("taxrate", rate);
             documentTax -= tax;
         }
-        const auto first = std::ranges::find_if(
-            lines, [](const SaleLine &line) { return !line.quantity().isZero() && !line.price().isZero(); });
+        const auto first = std::ranges::find_if(lines, [this](const SaleLine &line) {
+            return sharesTax(line) && !line.quantity().isZero() && !line.price().isZero();
+        });
         if (first != lines.end()) first->set("taxamt", (*first)["taxamt"].number() + documentTax);
     }
 
     void classifyLines() {
         for (SaleLine &line : lines) {
-            const bool taxable = !line.goods.taxFree && !line.goods.zeroRated;
-            const bool showsNet = taxable && kind == TaxKind::Included && business;
+            const bool taxable = isTaxable(line), showsNet = taxable && kind == TaxKind::Included && business;
             line.set("stax", line.goods.levy);
             line.set("tax2price", showsNet ? net(line.price(), rules.netPriceDecimals) : line.price());
-            line.set("dtype", line.goods.zeroRated ? zeroRated : line.goods.taxFree ? exempt : QString());
-            if (rules.eInvoice && kind == TaxKind::Zero) line.set("dtype", zeroRated);
+            line.set("dtype", taxable ? QString() : line.taxClass(rules));
+            if (rules.eInvoice && kind == TaxKind::Zero) line.set("dtype", taxClass::zeroRated);
         }
     }
 
-    /// What the e-invoice says of the lines of one class.
-    Decimal invoiced(const QString &taxClass) const {
+    /// The lines that are stored with this class.
+    Decimal sumOf(const QString &storedClass) const {
         Decimal sum;
         for (const SaleLine &line : lines)
-            if (line["dtype"].text() == taxClass) sum += line["tax2price"].number() * line.quantity();
-        return sum.rounded(rules.amountDecimals);
+            if (line["dtype"].text() == storedClass) sum += line.amount(rules);
+        return sum;
     }
 
-    Decimal invoiceTax() const {
-        if (kind == TaxKind::Added) return Decimal::ratio(sums.taxable, rate, 100, rules.amountDecimals);
-        if (kind != TaxKind::Included || !business) return {};
-        Decimal net;
-        for (const SaleLine &line : lines) net += line["tax2price"].number() * line.quantity();
-        return sums.amount - net.rounded(rules.amountDecimals);
-    }
-
-    /// False when discounts are larger than the goods of their tax class.
+    /// They add up to the total. False when discounts are larger than the goods of their tax class.
     bool invoiceAmounts() {
-        std::array<Decimal, 3> amounts;
+        Decimal taxable, exempt, zeroRated, tax;
         if (rules.eInvoice) {
-            amounts = {invoiced({}), invoiced(exempt), invoiced(zeroRated)};
-            if (kind == TaxKind::Included && !business) {
-                // A consumer's invoice adds up to what was paid, so rounding goes where it fits.
-                const Decimal rest = sums.amount - amounts[0] - amounts[1] - amounts[2];
-                const auto fits = [&](Decimal amount) { return amount + rest >= 0; };
-                *std::find_if(amounts.begin(), amounts.end() - 1, fits) += rest;
+            taxable = sumOf({});
+            exempt = sumOf(taxClass::exempt);
+            zeroRated = sumOf(taxClass::zeroRated);
+            tax = addedTax(sums, kind, rate, rules);
+            if (kind == TaxKind::Included && business) {
+                tax = contained(taxable);
+                taxable -= tax;
             }
-            header.set("tax3", invoiceTax());
-        } else {
-            header.set("tax3", Decimal());
         }
-        header.set("saleamo", amounts[0]);
-        header.set("freeamo", amounts[1]);
-        header.set("zeroamo", amounts[2]);
-        return std::ranges::all_of(amounts, [](Decimal amount) { return amount >= 0; });
+        header.set("saleamo", taxable);
+        header.set("freeamo", exempt);
+        header.set("zeroamo", zeroRated);
+        header.set("tax3", tax);
+        return taxable >= 0 && exempt >= 0 && zeroRated >= 0;
     }
 };
 }
@@ -99,15 +94,15 @@ StoredTax storeTax(Row &header, std::vector<SaleLine> &lines, const SaleRules &r
     for (const SaleLine &line : lines) sale.sums += line.sums(rules);
     const SaleSums &sums = sale.sums;
 
-    // The lines share the tax of the whole amount, also where only some goods are taxed.
+    // Without an e-invoice the lines share the tax of the whole amount, also where only some goods are taxed.
+    const Decimal tax = addedTax(sums, sale.kind, sale.rate, rules);
     Decimal documentTax;
     if (sale.kind == TaxKind::Included)
         documentTax = sale.contained(rules.taxPerItem ? sums.taxable : sums.amount);
-    if (sale.kind == TaxKind::Added) documentTax = sale.lineTax(sums.amount);
+    if (sale.kind == TaxKind::Added) documentTax = rules.eInvoice ? tax : sale.lineTax(sums.amount);
     sale.taxLines(documentTax);
     if (rules.taxPerItem || rules.eInvoice) sale.classifyLines();
 
-    const Decimal tax = addedTax(sums, sale.kind, sale.rate, rules);
     header.set("amount", sums.amount);
     header.set("tax", tax);
     header.set("tamount", sums.amount + tax);

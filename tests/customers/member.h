@@ -15,6 +15,7 @@ struct MemberTest : testing::Test, TestDesk {
     MemberTest() {
         windows = allWindows();
         loadSample(shop);
+        shop.settings.set(Setting::sys_qty_decimals, "0"); // points are written as quantities
         shop.session.user = "S01";
         shop.settings.set(Setting::pre_enabled, true);
         shop.settings.set(Setting::num_points_mode, '0');

@@ -236,6 +236,9 @@ TEST_F(PapersTest, onlyAnOpenSaleShowsAServiceChargeStillToCome) {
     settings.set(Setting::tax_per_item, true);
     Row sale = stored.sale;
     sale.set("taxmark", 1);
-    sale.set("taxamount", 500);
-    EXPECT_EQ(total(SalePaper::of(shop, sale, stored.lines)), "1,683");
+    shop.add("goods", {{"goodno", "RICE"}, {"notaxmk", 1}});
+    Rows lines(2, stored.lines[0]);
+    lines[0].set("saleprice", 500);
+    lines[1].take({{"goodno", "RICE"}, {"saleprice", 1000}});
+    EXPECT_EQ(total(SalePaper::of(shop, sale, lines)), "1,683");
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include "core/devices.h"
 #include "support/test_server.h"
-#include <algorithm>
 #include <QStringList>
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <set>

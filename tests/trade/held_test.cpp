@@ -21,6 +21,7 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     const Decimal total = header["tamount"].number();
     const int keys = int(header["imaxno"].integer());
 
+    first.sale.setListsTax(true);
     const QString number = holdSale(shop, first.sale);
     ASSERT_EQ(heldSales(shop.store).size(), 1u);
     shop.clock.time = QDateTime(QDate(2026, 3, 17), QTime(9, 30));
@@ -41,10 +42,22 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     same(second.sale.line(0).row(), line);
     EXPECT_EQ(second.sale["tradedate"].date(), QDate(2026, 3, 17));
     EXPECT_EQ(second.sale["tradetime"].text(), "09:30");
+    EXPECT_TRUE(second.sale.listsTax());
     EXPECT_EQ(second.sale["tamount"].number(), total);
     EXPECT_EQ(second.sale.line(1).number(), 2);
     EXPECT_EQ(second.sale.line(1).key(), keys + 2);
     EXPECT_EQ(second.sale.line(0).goods.levy, Decimal(3));
 
     EXPECT_THROW(holdSale(shop, Sale(shop.store.blank("outp"), shop.store.blank("opitem"), {})), Refusal);
+}
+
+TEST(HeldSale, OfAnOlderInstallationTakesWhatItLacksFromTheOpenOne) {
+    TestShop shop;
+    TestCashier cashier(shop);
+    cashier.sale.setTaxKind(TaxKind::Included);
+    cashier.sale.set("chkcode", "0815");
+    shop.add("toutp", {{"tradeno", "OLD"}});
+    recallSale(shop, cashier.sale, "OLD");
+    EXPECT_EQ(cashier.sale.taxKind(), TaxKind::Included);
+    EXPECT_EQ(cashier.sale["chkcode"].text(), "0815");
 }

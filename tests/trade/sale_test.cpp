@@ -191,6 +191,12 @@ TEST_F(Discounts, ServiceChargeReplacesTheEarlierOne) {
         removeServiceCharge(shop.settings, *sale);
         EXPECT_EQ(lines(), "B 1x155");
     }
+
+    shop.settings.set(Setting::pos_service_charge_pct, "0");
+    shop.settings.set(Setting::pos_service_charge_goods, "B");
+    addServiceCharge(shop, *sale);
+    removeServiceCharge(shop.settings, *sale);
+    EXPECT_EQ(lines(), "B 1x155") << "where the shop calculates none, the cashier may enter one";
 }
 
 TEST_F(OpenSaleTest, TakesACustomerByCodeCardOrTelephone) {

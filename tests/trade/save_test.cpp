@@ -1,3 +1,4 @@
+#include "core/change_log.h"
 #include "support/station.h"
 #include "support/test_cashier.h"
 #include <QElapsedTimer>
@@ -230,4 +231,25 @@ TEST(Save, RefusesBeforeThePayment) {
         shop.settings.set(c.setting, c.value);
         EXPECT_EQ(refusal(), c.refusal) << Settings::place(c.setting).name << "=" << c.value;
     }
+}
+
+TEST(SaveLog, TellsTheStepsInOrderUnderTheStoredNumber) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    shop.settings.set(Setting::log_change_log, true);
+    TestCashier slow(shop), quick(shop); // both see A00001
+    quick.scan("G1");
+    quick.save();
+    const size_t before = shop.log.entries().size();
+    EXPECT_THROW(slow.save(), Refusal);
+    slow.scan("G1");
+    slow.save();
+
+    const Rows entries = shop.log.entries();
+    QStringList steps;
+    for (size_t i = before; i < entries.size(); ++i) {
+        steps << entries[i]["okmark"].text().remove("存檔進行中_");
+        EXPECT_EQ(entries[i]["tradeno"].text(), i == before ? "A00001" : "A00002");
+    }
+    EXPECT_EQ(steps.join(' '), "存檔開始 存檔開始 0 1 2 2.0 2.1 2.2 2.3 2.4 2.5 3 4 COMMIT");
 }

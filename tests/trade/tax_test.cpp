@@ -1,5 +1,6 @@
 #include "trade/add_goods.h"
 #include "trade/discounts.h"
+#include "trade/held.h"
 #include "trade/line_changes.h"
 #include "trade/open_sale.h"
 #include "trade/tax.h"
@@ -62,7 +63,9 @@ TEST_F(Tax, OfEachKindOfGoodsAndSale) {
              {"T", "eb", included, "0 105 5 5 100 0 0 105 0", "5"},
              {"T ZERO", "epb", included, "0 135 6 5 100 0 30 105 30", "4 1TZ"},
              {"CENTS CENTS", "e", included, "0 20 1 0 20 0 0 20 0", "1 0"},
-             {"T FREE", "e", added, "6 131 0 5 105 20 0 125 0", "5 1TN"},
+             {"FREE T", "e", added, "5 130 0 5 105 20 0 125 0", "0TN 5"},
+             {"ZERO LEVY", "e", added, "5 135 0 5 100 0 30 130 0", "0TZ 5"},
+             {"CENTS CENTS", "e", zero, "0 20 0 0 0 0 20 20 0", "0TZ 0TZ"},
              {"T FREE", "e", zero, "0 125 0 0 0 0 125 125 0", "0TZ 0TZ"},
          }) {
         const QString settings = c.settings;
@@ -86,11 +89,49 @@ TEST_F(Tax, OfEachKindOfGoodsAndSale) {
     }
 }
 
+TEST_F(Tax, OfABusinessBuyerIsTakenFromTheSumAndNotFromEachPrice) {
+    shop.settings.set(Setting::einv_enabled, true);
+    shop.settings.set(Setting::tax_backcalc_decimals, "0");
+    for (const auto &[price, tax] : {std::pair{10, 48}, {11, 52}}) {
+        open(TaxKind::Included).set("idno", "04595257");
+        sell({"T10"});
+        changeLine(*sale, 0, 100, price, {});
+        EXPECT_EQ(store().header["tax3"].number(), tax);
+        EXPECT_EQ(store().header["saleamo"].number(), 100 * price - tax);
+    }
+}
+
+TEST_F(Tax, ADiscountStaysInTheClassThatItWasTakenFrom) {
+    shop.settings.set(Setting::einv_enabled, true);
+    shop.settings.set(Setting::sys_qty_decimals, "1");
+    shop.settings.set(Setting::pos_discount_goods, "OFFZERO"); // for all classes, and with the wrong marks
+    shop.settings.set(Setting::price_second_goods, "OFF");
+    goods("FISH", 35, {{"notaxmk", 1}});
+    goods("EGGS", 50, {{"notaxmk", 1}, {"pairdis", 1}, {"promdis", 40}});
+    open(TaxKind::Added);
+    sell({"FISH", "EGGS", "T"});
+    changeLine(*sale, 0, Decimal::from(u"1.5"), 35, {});
+    changeLine(*sale, 1, 2, 50, {});
+    changeLine(*sale, 2, 20, 105, {});
+    discountSecondItems(shop, *sale);
+    discountSale(shop, *sale, 233); // 53 + 100 - 20 tax-free, 100 taxable
+    recallSale(shop, *sale, holdSale(shop, *sale));
+
+    const Stored stored = store();
+    QStringList header;
+    for (const char *field : {"saleamo", "freeamo", "zeroamo", "tax3", "tamount"})
+        header << stored.header[field].text();
+    EXPECT_EQ(header.join(' '), "2000 0 0 100 2100");
+    EXPECT_EQ(sale->total(), 2100);
+    EXPECT_EQ(stored.tax.refusal, "");
+}
+
 TEST_F(Tax, RefusesADiscountLargerThanItsGoods) {
     shop.settings.set(Setting::einv_enabled, true);
     open(TaxKind::Included);
     sell({"T10", "ZERO"});
-    discountSale(shop, *sale, 20); // on goods that are taxed
+    discountSale(shop, *sale, 20);
+    removeLine(shop.settings, *sale, 1);
     EXPECT_EQ(store().tax.refusal, "S 銷貨金額或折扣異常，請確認!");
 }
 
@@ -137,10 +178,10 @@ TEST_F(Tax, AddsUpInRandomSales) {
         ASSERT_LE(keys.empty() ? 0 : *keys.rbegin(), header["imaxno"].integer());
 
         const TaxKind kind = sale->taxKind();
-        const bool consumer = header["idno"].isBlank();
-        if (sale->rules().eInvoice && kind == TaxKind::Included && consumer) {
-            ASSERT_EQ(header["saleamo"].number() + header["freeamo"].number() + header["zeroamo"].number(),
-                      header["amount"].number());
+        if (sale->rules().eInvoice) {
+            ASSERT_EQ(header["saleamo"].number() + header["freeamo"].number() + header["zeroamo"].number() +
+                          header["tax3"].number(),
+                      sale->total());
         }
         if (!sale->rules().taxPerItem && sale->amount() != 0) {
             ASSERT_EQ(stored.sum("taxamt"),

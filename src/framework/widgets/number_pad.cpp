@@ -21,7 +21,8 @@ NumberPad::NumberPad(const QStringList &lastRow, Type type, QSize keySize)
     for (int i = 0; i < digits.size(); ++i) {
         if (digits[i].isEmpty()) continue;
         const bool wide = i + 1 < digits.size() && digits[i + 1].isEmpty();
-        add(digits[i], i / 3, i % 3, std::bind(&NumberPad::type, this, digits[i]), Key::Digit, {wide ? 2 : 1, 1});
+        add(digits[i], i / 3, i % 3, std::bind(&NumberPad::type, this, digits[i]), Key::Digit,
+            {wide ? 2 : 1, 1});
     }
 }
 
@@ -41,8 +42,10 @@ void NumberPad::place(QWidget *key, int row, int column, QSize span) {
 }
 
 void NumberPad::addErasers(int column) {
-    add(text("退位", "Back"), 0, column, [this] { withFocusedField(&QLineEdit::backspace); }, Key::Plain, {1, 2});
-    add(text("清除", "Clear"), 2, column, [this] { withFocusedField(&QLineEdit::clear); }, Key::Danger, {1, 2});
+    add(text("退位", "Back"), 0, column, [this] { withFocusedField(&QLineEdit::backspace); }, Key::Plain,
+        {1, 2});
+    add(text("清除", "Clear"), 2, column, [this] { withFocusedField(&QLineEdit::clear); }, Key::Danger,
+        {1, 2});
 }
 
 void NumberPad::type(const QString &signs) {

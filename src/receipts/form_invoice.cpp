@@ -1,0 +1,134 @@
+#include "receipts/form_invoice.h"
+#include "core/format.h"
+#include "devices/invoice_printer.h"
+#include "framework/paper/layout_file.h"
+#include "receipts/receipt_script.h"
+#include "store/rows.h"
+#include "trade/invoice_plan.h"
+
+namespace {
+struct Amounts {
+    Decimal net, tax;
+
+    Amounts(const Settings &settings, const SalePaper &paper)
+        : net(paper.sale["amount"].number())
+        , tax(paper.sale["tax"].number()) {
+        const bool included = TaxKind(paper.sale["taxmark"].integer()) == TaxKind::Included;
+        if (!included || !paper.listsTax || !settings.on(Setting::tax_included_show_tax)) return;
+        const Decimal gross = net;
+        net = Decimal::ratio(gross, 100, 100 + paper.sale["taxrate"].number(),
+                             settings.number(Setting::sys_amount_decimals));
+        tax = gross - net;
+    }
+};
+
+Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, Decimal net) {
+    const Row blank = blankLike(shop.store.blank("opitem"));
+    Rows items;
+    if (plan.summary) {
+        Row &item = items.emplace_back(blank);
+        item.set("goodno", shop.settings.text(Setting::inv_total_goods));
+        item.set("goodname2", summaryName(shop));
+        item.set("tradeqty", Decimal(1));
+        item.set("saleprice", net);
+        item.set("gamount", net);
+    } else {
+        for (const Row &line : paper.lines) {
+            Row &item = items.emplace_back(blank);
+            item.take(line);
+            item.set("goodname2", nameOnInvoice(line));
+            item.set("gamount", SaleLine(line).amount(SaleRules::from(shop.settings)));
+        }
+    }
+    const size_t filled = items.size();
+    items.resize(size_t(plan.pages() * plan.linesPerPage), blank);
+    if (filled < items.size()) items[filled].set("goodname2", "--- 以下空白 ---");
+    return items;
+}
+
+Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const Amounts &amounts) {
+    const Settings &settings = shop.settings;
+    const Row &sale = paper.sale;
+    Row company = shop.store.readOne("SELECT * FROM company ORDER BY id LIMIT 1");
+    if (!company) company = shop.store.blank("company");
+    return {{"lnpagecount", plan.pages()},
+            {"lnspace", plan.linesPerPage},
+            {"lntaxmark", sale["taxmark"]},
+            {"ntaxmark", sale["taxmark"]},
+            {"lctaxmark", taxKindName(TaxKind(sale["taxmark"].integer()))},
+            {"namount", amounts.net},
+            {"ntax", amounts.tax},
+            {"ntamount", amounts.net + amounts.tax},
+            {"lntamount", sale["tamount"]},
+            {"ntaxrate", sale["taxrate"]},
+            {"lntaxrate_temp", sale["taxrate"]},
+            {"ccapprice", capprice(amounts.net + amounts.tax)},
+            {"ctradeno", sale["tradeno"]},
+            {"dtradedate", dateText(settings, sale["tradedate"].date())},
+            {"crecpno", sale["recpno"]},
+            {"cctmno", sale["ctmno"]},
+            {"cctmname", paper.customer["ctmname"]},
+            {"caddresss", sale["addresss"]},
+            {"cidno", sale["idno"]},
+            {"csalesno", sale["salesno"]},
+            {"csalesname", paper.cashier["salesname"]},
+            {"csendtype", sale["sendtype"]},
+            {"cremark", sale["remark"]},
+            {"cremark2", sale["remark2"]},
+            {"lctitleno", company["titleno"]},
+            {"lctitlename", company["titlename"]},
+            {"lctaddresss", company["addresss"]},
+            {"lcttel1", company["tel1"]},
+            {"lctidno", company["idno"]},
+            {"lncashpay", sale["cashpay"]},
+            {"lncrdpay", sale["crdpay"]},
+            {"lccrdno", sale["crdno"]},
+            {"clastcno", paper.cardDigits()},
+            {"lccurtype", settings.text(Setting::sys_home_currency)},
+            {"careano", ""},
+            {"nportno", roll::port(settings)},
+            {"cqtydec", settings.number(Setting::sys_qty_decimals)},
+            {"cpridec", settings.number(Setting::sys_price_decimals)},
+            {"camodec", settings.number(Setting::sys_amount_decimals)}};
+}
+
+void makePrintable(Row &row) {
+    for (int i = 0; i < row.size(); ++i)
+        if (row.at(i).kind() == Value::Kind::Text) row.set(i, printable(row.at(i).text()));
+}
+}
+
+FormInvoice::FormInvoice(Shop &shop, const SalePaper &paper) {
+    const InvoicePlan plan(shop.settings, InvoiceOutput::Form, TaxKind(paper.sale["taxmark"].integer()),
+                           int(paper.lines.size()));
+    if (plan.pages() == 0) return;
+    const Amounts amounts(shop.settings, paper);
+    const QStringList numbers = paper.invoiceNumbers();
+
+    lines = itemsOf(shop, paper, plan, amounts.net);
+    addFields(lines, {"npage", "cpagerecpno"});
+    for (int at = 0; at < int(lines.size()); ++at) {
+        Row &line = lines[size_t(at)];
+        line.set("npage", at / plan.linesPerPage + 1);
+        line.set("cpagerecpno", numbers.value(at / plan.linesPerPage));
+        makePrintable(line);
+    }
+
+    Names names;
+    for (int page = 1; page <= plan.pages(); ++page) names.push_back("crecpno" + std::to_string(page));
+    values = joined(valuesOf(shop, paper, plan, amounts), blankRow(names));
+    for (int page = 0; page < plan.pages(); ++page) values.set(names[size_t(page)], numbers.value(page));
+    makePrintable(values);
+}
+
+void printOnForms(Shop &shop, const SalePaper &paper) {
+    const Settings &settings = shop.settings;
+    const FormInvoice invoice(shop, paper);
+    if (invoice.lines.empty()) return;
+    if (settings.is(Setting::inv_std_connection, '0'))
+        printLayout(shop, settings.text(Setting::inv_printer_name), paper.sale["recpno"].text(), "rprecps",
+                    invoice.lines, invoice.values);
+    else
+        printWithScript(shop, "udf_recppr3", "udf_recppr3", *shop.devices.openPort(roll::port(settings), {}),
+                        invoice.lines, invoice.values);
+}
