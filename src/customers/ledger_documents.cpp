@@ -81,10 +81,24 @@ void addSearches(WindowTable &windows, const Searches &kind) {
          .nothing = "S 查無資料"});
 }
 
+void findCustomer(RecordWindow &window) {
+    const Value code = window.desk().open("ctmsfmt").value_or(Value());
+    window.form().focusOn("ctmno");
+    if (code.isBlank()) return;
+    window.form().type("ctmno", code.text());
+    window.form().check();
+}
+
 /// What both document windows do alike.
 RecordSpec booking(Balance balance, RecordSpec spec) {
     spec.keyMissing = "S 異動單號未輸入";
     spec.document = true;
+    spec.buttons = {{"customer",
+                     "查詢客戶&Q",
+                     findCustomer,
+                     RecordButton::Editing,
+                     {},
+                     "按此鍵查詢客戶資料帶入客戶代號"}};
     spec.only = realDocuments(balance);
     spec.beforeSave = [key = spec.key](RecordWindow &, Row &document) {
         document.set(key, document[key].text().trimmed());
@@ -111,6 +125,7 @@ RecordSpec pointAdjustments() {
                    memo("備        註", "remark").phrases("備        註")},
         .list = {{"異動單號", "tradeno", 11}, {"客戶代號", "ctmno", 11}},
         .query = "adpsfmt",
+        .deleteQuestion = "N是否確定刪除?",
         .series = DocumentSeries{Document::PointAdjustment, "tradedate"},
         .keypad = KeypadSpec{},
         .start = "usepoint",

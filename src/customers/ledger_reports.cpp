@@ -67,7 +67,7 @@ ReportSpec pointBalances() {
             .fields = choice,
             .layout = "rpctmpoint",
             .columns = {{"客戶代號", "ctmno", 26},
-                        {"客戶名稱", "ctmname", 56, Wrapped},
+                        {"客戶名稱", "ctmname", 44, Wrapped},
                         {"會員卡號", "membno", 34},
                         {"行動電話", "mobtel", 32},
                         {"出生日期", "birthdate", 24},

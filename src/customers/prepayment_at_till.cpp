@@ -1,6 +1,7 @@
 #include "core/attempt.h"
 #include "customers/prepayment_papers.h"
 #include "devices/drawer.h"
+#include "devices/invoice_printer.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/command_bar.h"
@@ -92,6 +93,8 @@ std::optional<Value> takeMoney(const Desk &desk, const Values &) {
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     Row stored;
     const auto take = [&] {
+        if (invoice && prepaymentOutput(shop.settings) == InvoiceOutput::Roll)
+            if (const auto problem = roll::refusal(shop)) throw Refusal(*problem);
         stored = takePrepayment(
             shop, {customer, amount("cashpay"), amount("subpay"), form->value("ctmidno").text(), invoice});
     };

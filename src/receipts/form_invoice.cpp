@@ -121,13 +121,12 @@ FormInvoice::FormInvoice(Shop &shop, const SalePaper &paper) {
     makePrintable(values);
 }
 
-void printOnForms(Shop &shop, const SalePaper &paper) {
+void printOnForms(Shop &shop, const FormInvoice &invoice) {
     const Settings &settings = shop.settings;
-    const FormInvoice invoice(shop, paper);
     if (invoice.lines.empty()) return;
     if (settings.is(Setting::inv_std_connection, '0'))
-        printLayout(shop, settings.text(Setting::inv_printer_name), paper.sale["recpno"].text(), "rprecps",
-                    invoice.lines, invoice.values);
+        printLayout(shop, settings.text(Setting::inv_printer_name), invoice.values["crecpno"].text(),
+                    "rprecps", invoice.lines, invoice.values);
     else
         printWithScript(shop, "udf_recppr3", "udf_recppr3", *shop.devices.openPort(roll::port(settings), {}),
                         invoice.lines, invoice.values);

@@ -3,12 +3,12 @@
 
 /// What the layout rprecps, or the script udf_recppr3, prints on preprinted invoice forms.
 struct FormInvoice {
-    Rows
-        lines; ///< filled up to whole pages; each knows its page `npage` and that page's number `cpagerecpno`
+    /// Filled up to whole pages; each knows its page `npage` and that page's number `cpagerecpno`.
+    Rows lines;
     Row values;
 
     FormInvoice(Shop &shop, const SalePaper &paper);
 };
 
 /// On the printer for forms, or with the script at its serial port. Throws what goes wrong.
-void printOnForms(Shop &shop, const SalePaper &paper);
+void printOnForms(Shop &shop, const FormInvoice &invoice);

@@ -171,7 +171,7 @@ DeviceResult printInvoice(Shop &shop, const SalePaper &paper, const TryAgain &ag
 
 DeviceResult printInvoice(Shop &shop, const SalePaper &paper, InvoiceOutput output, const TryAgain &again) {
     const QString name = "發票 " + paper.sale["recpno"].text();
-    const auto onForms = [&] { printOnForms(shop, paper); };
+    const auto onForms = [&] { printOnForms(shop, FormInvoice(shop, paper)); };
     const auto onRoll = [&] { roll::print(shop, {paper.seller, rollPages(shop, paper)}); };
     switch (output) {
     case InvoiceOutput::Proof: return printProof(shop, paper, again);

@@ -48,7 +48,11 @@ TEST_F(LedgerWindows, PointAdjustmentsMoveTheBalanceButTheirDeletionWaitsForTheR
         EXPECT_EQ(balances() + ' ' + shown(window, "pointchg"), "7 0 7");
         write(window, "editbtn", {{"addpoint", "4"}, {"usepoint", "0"}});
         EXPECT_EQ(balances(), "4 0");
-        write(window, "editbtn", {{"ctmno", "C0003"}, {"usepoint", "9"}});
+        click(window, "editbtn");
+        inDialog([](QWidget &query) { type(query, "C0003\r\r\r\r\r\r\r"); });
+        click(window, "customer");
+        fill(window, "usepoint", "9");
+        click(window, "savebtn");
         EXPECT_EQ(balances() + ' ' + balances("C0003"), "0 0 -5 0");
         erase(window);
     });

@@ -18,6 +18,7 @@ struct MemberTest : testing::Test, TestDesk {
         shop.settings.set(Setting::sys_qty_decimals, "0"); // points are written as quantities
         shop.session.user = "S01";
         shop.settings.set(Setting::pre_enabled, true);
+        shop.settings.set(Setting::sys_qty_decimals, 0);
         shop.settings.set(Setting::num_points_mode, '0');
         shop.settings.set(Setting::num_prepay_mode, '0');
         shop.devices.openPrinter = [this](const QString &, const QString &title) {

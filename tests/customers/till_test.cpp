@@ -1,3 +1,4 @@
+#include "base/big5.h"
 #include "customers/member.h"
 #include "framework/widgets/window_care.h"
 #include "pos/sales_window.h"
@@ -41,6 +42,14 @@ struct MemberAtTill : MemberTest {
     static void redeem(QWidget &payment, const std::function<void(QWidget &)> &work) {
         inDialog(work);
         click(payment, "Scmdbtn3");
+    }
+    void prepay(const char *cash, const char *bonus, const std::function<void(QWidget &)> &more = {}) {
+        key("Shape48", [&](QWidget &window) {
+            fill(window, "cashpay", cash);
+            fill(window, "subpay", bonus);
+            if (more) more(window);
+            for (int field = 0; field < 3; ++field) press(window, Qt::Key_Return);
+        });
     }
     void give(const char *points) {
         shop.store.write(
@@ -160,4 +169,47 @@ TEST_F(MemberAtTill, PaysInAdvanceAndGetsAReceipt) {
     });
     EXPECT_EQ(balances(), "0 1200");
     EXPECT_TRUE(holds(printed(), "林美惠 預收金額 1,000 贈送金額 200 合計預收 1,200 預收餘額 1,200"));
+}
+
+TEST_F(MemberAtTill, ThePrepaymentsInvoiceShowsTheCashOnRollAndForm) {
+    Settings &settings = shop.settings;
+    settings.set(Setting::inv_printer_two_part, true);
+    settings.set(Setting::inv_printer_model, '0');
+    settings.set(Setting::inv_print_store_info, false);
+    settings.set(Setting::pre_invoice_item_name, "合計續儲值");
+    settings.set(Setting::drawer_enabled, true);
+    settings.set(Setting::drawer_via_printer, '0');
+    settings.set(Setting::drawer_port, 2);
+    openTill();
+    serve("");
+    prepay("1234567", "200", [](QWidget &window) {
+        fill(window, "ctmidno", "12345675");
+        click(window, "receipt");
+        picture(window, "getpremoney-invoice");
+    });
+    const QByteArray roll = shop.devices.takeSent(1);
+    EXPECT_TRUE(holds(big5::decode(roll).simplified(),
+                      "20260316 10:00 統編:12345675 人員:S01 序:R00001 頁:1/1 "
+                      "合計續儲值 $1234567*1 1234567TX 合計: $1234567"));
+    EXPECT_EQ(roll.count('\f'), 1) << "no word ends a page";
+    EXPECT_FALSE(shop.devices.takeSent(2).isEmpty()) << "the drawer";
+    EXPECT_EQ(printed(), "");
+
+    prepay("10", "0", [](QWidget &window) { click(window, "invoice"); });
+    EXPECT_EQ(shop.devices.takeSent(1) + shop.devices.takeSent(2), QByteArray());
+    EXPECT_FALSE(printed().contains("ZZ"));
+
+    settings.set(Setting::inv_printer_two_part, false);
+    settings.set(Setting::inv_printer_three_part, true);
+    settings.set(Setting::inv_std_connection, '0');
+    settings.set(Setting::pre_invoice_item_name, QString(20, u'0'));
+    settings.set(Setting::inv_total_goods, "A002");
+    prepay("1000", "234", [](QWidget &window) { click(window, "receipt"); });
+    const QString form = printed();
+    const Row last = shop.store.readOne("SELECT * FROM preout ORDER BY id DESC");
+    ASSERT_EQ(last["recpno"].text().size(), 10);
+    for (const QString &part : {last["recpno"].text(), QString("預收款"), QString("1,000")})
+        EXPECT_TRUE(holds(form, part));
+    EXPECT_FALSE(form.contains("234"));
+    EXPECT_EQ(shop.messages.asked, QStringList());
 }

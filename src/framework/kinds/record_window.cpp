@@ -345,9 +345,9 @@ void RecordWindow::erase() {
         return;
     }
     if (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record)) return;
-    if (!shop().messages.ask(
-            text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?")))
-        return;
+    const QString question =
+        text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?");
+    if (!shop().messages.ask(m_spec.deleteQuestion.isEmpty() ? question : m_spec.deleteQuestion)) return;
     const Row next = m_records->after(m_record);
     try {
         shop().store.write([&] {

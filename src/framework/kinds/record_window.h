@@ -45,6 +45,7 @@ struct RecordSpec {
     QString print = {};           ///< window of the print button; opened with the key
     QString browse = {};          ///< window of the browse button, which answers like the query
     QString keyMissing = {};      ///< message when a record without a key is saved
+    QString deleteQuestion = {};  ///< instead of the usual one
     std::optional<LinesSpec> lines = {};
     std::optional<DocumentSeries> series = {};
     std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
