@@ -112,9 +112,13 @@ std::vector<SettingRow> rowsOf(const ReceiptPrinter &printer) {
     const auto script = [=](const Desk &desk, Settings &) {
         editScript(desk, "rptset" + number, "欄位名稱調整檔");
     };
+    const auto oneCopy = [=](const Desk &, Settings &draft) { // with none it would print nothing
+        if (draft.on(printer.enabled) && draft.number(printer.copies) == 0) draft.set(printer.copies, 1);
+    };
     return {heading(""),
             {"",
-             {tick(printer.enabled, QString("[0%1]是否列印收據%2").arg(printer.number + 3).arg(number)),
+             {tick(printer.enabled, QString("[0%1]是否列印收據%2").arg(printer.number + 3).arg(number))
+                  .then(oneCopy),
               words("份數"), box(printer.copies), tick(printer.small, "小版面"), button("報表格式", layout),
               button("列印程式", script)}},
             {"收據列表機" + number,

@@ -246,8 +246,13 @@ TEST_F(SettingsWindowTest, BoxesShowWhatIsMeantAndTakeWhatIsKept) {
     EXPECT_EQ(file().named("cpyaeskey"), "");
     EXPECT_EQ(file().text(S::sms_password), "hidden");
 
+    shop.add("company", {{"titleno", "01"}});
     saveIn("setpsmark", [](User user) {
+        EXPECT_FALSE(user.control<QLineEdit>("titleno").hasSelectedText());
         EXPECT_EQ(user.shown("ctm_walkin_code"), "0000000000");
+        user.click("ctm_walkin_code");
+        type(user.window, "C1");
+        EXPECT_EQ(user.shown("ctm_walkin_code"), "C1");
         user.choose("pos_noinvoice_tax", "依參數");
     });
     EXPECT_TRUE(file().is(S::pos_noinvoice_tax, '1')) << "the checkout makes a sale zero-rated with 0";
@@ -297,7 +302,7 @@ TEST_F(SettingsWindowTest, ControlsFollowEachOther) {
 TEST_F(SettingsWindowTest, PrintersAndFoldersAreChosen) {
     shop.settings.set(S::prt_receipt2_port, 3);
     saveIn("setpermark", [](User user) {
-        user.control("prt_receipt2_name");
+        user.click("prt_receipt2_enabled");
         asUser([](User list) {
             list.push("最後");
             list.save();
@@ -308,6 +313,7 @@ TEST_F(SettingsWindowTest, PrintersAndFoldersAreChosen) {
     });
     EXPECT_EQ(file().text(S::prt_receipt2_name), "file:" + shop.folder.filePath("pdf"));
     EXPECT_EQ(file().number(S::prt_receipt2_port), 0);
+    EXPECT_EQ(file().number(S::prt_receipt2_copies), 1);
     EXPECT_EQ(file().number(S::drawer_port), 4);
 
     EXPECT_EQ(temporaryFolder(shop), QDir::temp());
@@ -457,4 +463,19 @@ TEST_F(SettingsWindowTest, ASaveIsLoggedAndItsChangesAreListedOnRequest) {
     QStringList commands;
     for (const Row &entry : shop.log.entries()) commands << entry["cmdname"].text();
     EXPECT_EQ(commands, QStringList({"s參數設定-END", "Form1", "s參數設定-START"}));
+}
+
+TEST_F(SettingsWindowTest, AScriptHidesRowsAndFillsBoxes) {
+    shop.folder.mkpath("prg");
+    for (const char *name : {"prg/Scr_settsmark.js", "prg/Scr_advmark.js"}) {
+        QFile script(shop.folder.filePath(name));
+        ASSERT_TRUE(script.open(QFile::WriteOnly));
+        script.write("ooKey.tax_rate.value = '5'; ooKey.tax_rate.visible = false;");
+    }
+    saveIn("advmark", [&](User) { EXPECT_EQ(shop.messages.last(), "") << "it runs no script"; });
+    saveIn("setpsmark", [](User user) {
+        user.choose("tax_default_kind", "內含");
+        EXPECT_FALSE(user.control("tax_rate_caption").isVisible());
+    });
+    EXPECT_EQ(file().number(S::tax_rate), 5);
 }

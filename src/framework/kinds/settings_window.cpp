@@ -13,6 +13,7 @@
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScroller>
@@ -26,6 +27,7 @@ class SettingsWindow : public Dialog {
 public:
     SettingsWindow(const Desk &opener, const SettingsSpec &spec);
     void run(int page);
+    void setVisible(bool visible) override;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
@@ -89,6 +91,12 @@ void SettingsWindow::run(int page) {
         resize(sizeHint().expandedTo({px(640), 0}));
     }
     exec();
+}
+
+/// A dialog opens with its first box selected, and a stray key would replace what stands there.
+void SettingsWindow::setVisible(bool visible) {
+    Dialog::setVisible(visible);
+    if (auto *line = qobject_cast<QLineEdit *>(focusWidget())) line->end(false);
 }
 
 /// A few pages have their tabs above them; many have them at their side, by groups.
