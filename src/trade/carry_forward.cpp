@@ -1,0 +1,150 @@
+#include "trade/carry_forward.h"
+#include "core/attempt.h"
+#include "core/maintenance.h"
+#include "store/presence.h"
+#include "store/rows.h"
+#include "trade/ledger.h"
+#include "trade/movements.h"
+#include "trade/purchase.h"
+
+namespace {
+std::vector<Document> documentsOf(Purge purge) {
+    if (purge == Purge::CarryForward) return {Document::Purchase, Document::Sale, Document::Stocktake};
+    return {purge == Purge::Sales ? Document::Sale : Document::Purchase};
+}
+
+struct Opening {
+    Row header;
+    Rows lines;
+};
+
+QString openingPurchaseNumber(Shop &shop, QDate day) {
+    if (!numberIsTyped(shop.settings, Document::Purchase))
+        return takeNumber(shop.store, shop.settings, Document::Purchase, day);
+    return getbotno(shop.store, Document::Purchase, shop.settings.raw(Setting::num_pur_prefix), Draw::Take);
+}
+
+/// Purchases of quantities without a price: one for each warehouse, or more where it has too many goods.
+std::vector<Opening> openingsFor(Shop &shop, const Stocks &stocks, QDate day) {
+    const QString supplier = shop.settings.text(Setting::stock_carry_supplier);
+    Rows held = rowsOf(stocks);
+    sortRows(held, {"stno", "goodno"});
+    std::vector<Opening> openings;
+    for (const Row &each : held) {
+        if (openings.empty() || openings.back().header["stno"] != each["stno"] ||
+            openings.back().lines.size() == mostPurchaseLines) {
+            const Row header{{"tradeno", openingPurchaseNumber(shop, day)},
+                             {"tradedate", day},
+                             {"supno", supplier},
+                             {"stno", each["stno"]}};
+            openings.push_back({header, {}});
+        }
+        Opening &opening = openings.back();
+        Row &line = opening.lines.emplace_back(shop.store.blank("ipitem"));
+        line.take(opening.header);
+        line.set("line_no", Decimal(qint64(opening.lines.size())));
+        line.set("goodno", each["goodno"]);
+        line.set("tradeqty", each["quantity"]);
+    }
+    return openings;
+}
+
+struct Stopped {};
+
+/// The transaction of a purge.
+class Purger {
+public:
+    Purger(Shop &shop, Purge purge, QDate lastDay) : m_shop(shop), m_purge(purge), m_lastDay(lastDay) {}
+
+    void run(const Going &going) {
+        Store &store = m_shop.store;
+        std::vector<Opening> openings;
+        if (m_purge == Purge::CarryForward) {
+            const auto stocks = stockByDocuments(store, m_shop.settings, m_lastDay, going);
+            if (!stocks) throw Stopped();
+            openings = openingsFor(m_shop, *stocks, m_lastDay);
+        }
+        if (m_purge != Purge::Purchases) openPurgedSales(store, m_lastDay);
+        for (const Document document : documentsOf(m_purge)) remove(document);
+        m_writing = "inp";
+        for (const Opening &opening : openings) store.insert("inp", opening.header);
+        m_writing = "ipitem";
+        for (const Opening &opening : openings)
+            for (const Row &line : opening.lines) store.insert("ipitem", line);
+        m_writing.clear();
+    }
+
+    /// The message for a transaction that threw. It has a digit for each table: 0 for the one that failed, or
+    /// for all when it was none of them.
+    QString failure() const {
+        QString flags;
+        for (const Document document : documentsOf(m_purge))
+            for (const char *table : {stockTables(document).headers, stockTables(document).lines})
+                flags += m_writing.isEmpty() || m_writing == table ? '0' : '1';
+        return QString(m_purge == Purge::CarryForward ? "S存檔不成功!請重存!(%1)" : "S刪除不成功!請重存!(%1)").arg(flags);
+    }
+
+private:
+    /// A document goes whole, by the date of its header. Lines that have lost theirs go by their own date;
+    /// those of counts have none.
+    void remove(Document document) {
+        const StockTables tables = stockTables(document);
+        const auto erase = [&](const char *table, const QString &condition) {
+            m_writing = table;
+            m_shop.store.execute(QString("DELETE FROM %1 WHERE %2").arg(table, condition), {m_lastDay});
+        };
+        const QString old = QString("%1 <= ?").arg(tables.date);
+        erase(tables.lines, QString("tradeno IN (SELECT tradeno FROM %1 WHERE %2)").arg(tables.headers, old));
+        if (document != Document::Stocktake)
+            erase(tables.lines, QString("%1 AND NOT EXISTS (SELECT 1 FROM %2 h WHERE h.tradeno=%3.tradeno)")
+                                    .arg(old, tables.headers, tables.lines));
+        erase(tables.headers, old);
+    }
+
+    Shop &m_shop;
+    const Purge m_purge;
+    const QDate m_lastDay;
+    QString m_writing; ///< the table that is being changed
+};
+
+/// What lies in `bak` itself is the copy that the last upgrade made, with the documents that now go.
+void removeLooseBackup(const Shop &shop) {
+    QDir backups(shop.folder.filePath("bak"));
+    for (const QString &name : backups.entryList(QDir::Files | QDir::Hidden)) backups.remove(name);
+}
+}
+
+void checkPurge(const Shop &shop, QDate lastDay) {
+    if (shop.settings.on(Setting::rights_check) && !shop.session.may(Session::Delete))
+        throw Refusal("S 此帳號沒有刪除的權限");
+    if (!lastDay.isValid()) throw Refusal("S 結轉日期未輸入");
+}
+
+qint64 unpaidInPurge(Store &store, Purge purge, QDate lastDay) {
+    const auto unpaid = [&](const char *table, const char *counts) {
+        const QString sql = "SELECT count(*) FROM %1 WHERE tamount <> moneypay + discount AND +tradedate <= ? AND %2";
+        return store.readValue(sql.arg(table, counts), {lastDay}).integer();
+    };
+    return (purge == Purge::Sales ? 0 : unpaid("inp", "TRUE")) +
+           (purge == Purge::Purchases ? 0 : unpaid("outp", "outmark = 0"));
+}
+
+bool purgeDocuments(Shop &shop, Purge purge, QDate lastDay, const Going &going) {
+    checkPurge(shop, lastDay);
+    shop.messages.msgbox("C資料庫離線檢查中,請稍後!");
+    const Alone alone(shop.presence);
+    if (!alone) throw maintenance::InUse();
+    shop.messages.msgbox("C資料備份中......,請稍後!");
+    maintenance::backUpData(shop);
+
+    Purger purger(shop, purge, lastDay);
+    try {
+        shop.store.write([&] { purger.run(going); });
+    } catch (const Stopped &) {
+        return false;
+    } catch (const std::exception &problem) {
+        throw Refusal(purger.failure() + '\n' + inWords(problem));
+    }
+    if (purge == Purge::CarryForward) removeLooseBackup(shop);
+    return true;
+}

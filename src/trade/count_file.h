@@ -1,0 +1,21 @@
+#pragma once
+#include "trade/count.h"
+
+/// The layouts in which a counting device hands over its counts, as the settings number them.
+enum class CountFormat { Fixed, Tabs, Commas };
+CountFormat countFormat(const Settings &settings);
+
+/// Throws a Refusal when the file's name or the settings don't go with the shop's layout.
+void checkCountFile(const Settings &settings, const QString &file);
+
+struct CountFile {
+    Rows lines;          ///< of a count, one for each goods and warehouse, in that order
+    QStringList unknown; ///< codes that no goods have, each once
+};
+/// A file with tabs names no warehouse: all of it is of `warehouse`. Throws a Refusal for a file that can't be
+/// read or taken. Nothing when `going` stopped it.
+std::optional<CountFile> readCountFile(const Shop &shop, const BookStock &book, const QString &file,
+                                       const QString &warehouse, const Going &going = {});
+
+/// A count replaces the one in the first line of the same goods and warehouse; others are appended.
+void mergeCounts(Rows &lines, const Rows &counts);

@@ -1,0 +1,88 @@
+#include "trade/purchase_line.h"
+
+namespace {
+constexpr int taelsInCatty = 16;
+
+/// Stock units in one unit of the line's goods.
+Decimal factorOf(Store &store, const Row &line) {
+    const Value units = store.readValue("SELECT pqty FROM goods WHERE goodno=?", {line["goodno"]});
+    return units.isBlank() ? Decimal(1) : units.number();
+}
+
+Decimal averageCost(const Settings &settings, const Row &goods) {
+    return goods["cost"].number().rounded(settings.number(Setting::sys_price_decimals));
+}
+
+/// Nothing where the shop asks for the supplier's last price and there is none.
+std::optional<Decimal> defaultPrice(const Shop &shop, const Row &header, const Row &goods) {
+    if (shop.settings.is(Setting::pur_default_price, '0')) return averageCost(shop.settings, goods);
+    if (!shop.settings.is(Setting::pur_default_price, '1')) return Decimal();
+    const Rows last = earlierPurchases(shop.store, goods["goodno"], header["supno"], 1);
+    return last.empty() ? std::nullopt : std::optional(last.front()["saleprice"].number());
+}
+}
+
+Row typedGoods(const Shop &shop, const QString &code) {
+    const QString typed = code.trimmed();
+    if (typed.isEmpty()) return {};
+    if (!shop.settings.is(Setting::goods_match_mode, '0'))
+        if (const Row goods = shop.store.find("goods", "gbarcode", typed)) return goods;
+    return shop.store.find("goods", "goodno", typed);
+}
+
+void setGoods(const Shop &shop, const Row &header, Row &line, const Row &goods) {
+    for (const char *field : {"goodno", "unit"}) line.set(field, goods ? goods[field] : Value(""));
+    line.set("goodno2", "");
+    if (!goods) return;
+    if (shop.settings.on(Setting::goods_unit_conv))
+        line.set("goodno2", goods[goods["pgoodno"].isBlank() ? "goodno" : "pgoodno"]);
+    if (line["saleprice"].isBlank()) line.set("saleprice", defaultPrice(shop, header, goods).value_or(0));
+    convertQuantity(shop, line);
+    convertPrice(shop, line);
+}
+
+void convertQuantity(const Shop &shop, Row &line) {
+    line.set("wtradeqty", Decimal::ratio(line["tradeqty"].number(), factorOf(shop.store, line), 1,
+                                         shop.settings.number(Setting::sys_qty_decimals)));
+}
+
+void convertPrice(const Shop &shop, Row &line) {
+    line.set("wsaleprice", Decimal::ratio(line["saleprice"].number(), 1, factorOf(shop.store, line),
+                                          shop.settings.number(Setting::sys_price_decimals)));
+}
+
+Row pickedLine(const Shop &shop, const Row &header, const QString &code, Decimal quantity) {
+    Row line = shop.store.blank("ipitem");
+    const Row goods = shop.store.find("goods", "goodno", code);
+    line.set("tradeqty", quantity);
+    if (goods && !defaultPrice(shop, header, goods)) line.set("saleprice", averageCost(shop.settings, goods));
+    setGoods(shop, header, line, goods);
+    return line;
+}
+
+bool isByCatty(const Shop &shop, const Row &line) {
+    const QString catty = shop.settings.text(Setting::goods_catty_unit);
+    const Value unit = shop.store.readValue("SELECT unit FROM goods WHERE goodno=?", {line["goodno"]});
+    return !catty.isEmpty() && unit.text().trimmed() == catty;
+}
+
+void weighLine(const Shop &shop, Row &line) {
+    const int decimals = shop.settings.number(Setting::sys_qty_decimals);
+    const Decimal catties = line["ttradeqty"].number(), taels = line["ttradeqty2"].number();
+    const Decimal quantity = Decimal::ratio(catties * taelsInCatty + taels, 1, taelsInCatty, decimals);
+    line.set("tradeqty", quantity);
+    line.set("wtradeqty", Decimal::ratio(quantity, factorOf(shop.store, line), 1, 3));
+    if (!catties.isZero() || !taels.isZero())
+        line.set("rem", catties.text(decimals) + "斤" + taels.text(decimals) + "兩");
+}
+
+Rows earlierPurchases(Store &store, const Value &goods, const Value &supplier, int atMost) {
+    return store.read("SELECT tradeno, tradedate, supno, saleprice, supname FROM ipitem i "
+                      "LEFT JOIN sup USING (supno) WHERE goodno=? AND i.supno=? "
+                      "ORDER BY +tradedate DESC, i.id DESC LIMIT ?",
+                      {goods, supplier, atMost});
+}
+
+void dropEmptyLines(Rows &lines) {
+    std::erase_if(lines, [](const Row &line) { return line["goodno"].isBlank() || line["tradeqty"].isBlank(); });
+}

@@ -1,0 +1,27 @@
+#pragma once
+#include "core/shop.h"
+
+// What follows in a line of a purchase from what was typed into it.
+
+/// The goods that a code in a line of a purchase or a count means: where the shop matches barcodes, those
+/// with this barcode first. Empty when there are none.
+Row typedGoods(const Shop &shop, const QString &code);
+
+/// The line is of these goods from now on; none make it blank. A line without a price gets the shop's default.
+void setGoods(const Shop &shop, const Row &header, Row &line, const Row &goods);
+/// The quantity, or the price, in units of the stock.
+void convertQuantity(const Shop &shop, Row &line);
+void convertPrice(const Shop &shop, Row &line);
+
+/// The line for goods that were ticked in a list. Those that the supplier never delivered get their cost.
+Row pickedLine(const Shop &shop, const Row &header, const QString &code, Decimal quantity);
+
+bool isByCatty(const Shop &shop, const Row &line);
+/// Quantity and remark from the catties and taels of the line.
+void weighLine(const Shop &shop, Row &line);
+
+/// Lines of these goods from this supplier, the newest first, with the supplier's name.
+Rows earlierPurchases(Store &store, const Value &goods, const Value &supplier, int atMost = -1);
+
+/// Those without goods or without a quantity.
+void dropEmptyLines(Rows &lines);
