@@ -17,6 +17,10 @@ struct Steps {
     std::function<void(int done, int all)> advance = [](int, int) {}; ///< after each table
 };
 
+/// Copies all data into a new folder of `bak` that is named after date and time, checks the copy, and gives
+/// that folder. Throws what the disk refuses.
+QString backUpData(Shop &shop);
+
 /// Gives the room of deleted records back and rebuilds all indexes. `task` may ask for more:
 /// "ZAP" empties every table; "#CTM@UPDATE ctm SET ..." runs a typed command when the turn comes to table
 /// CTM.

@@ -88,16 +88,21 @@ void fill(Store &store, const schema::Table &table, const Source &source) {
 
 /// All data twice: in `bak`, and in a folder there that no later upgrade touches. Gives that folder.
 QDir backUp(Shop &shop, const Steps &steps) {
-    const QDir data = QFileInfo(shop.store.file()).dir(), backups = shop.folder.filePath("bak");
+    steps.say("C資料備份中(1)......,請稍後!");
+    const QString dated = maintenance::backUpData(shop);
+    steps.say("C資料備份中(2)......,請稍後!");
+    replaceDataFolder(dated, shop.folder.filePath("bak"));
+    return dated;
+}
+}
+
+QString maintenance::backUpData(Shop &shop) {
+    const QDir backups = shop.folder.filePath("bak");
     QString dated;
     for (QDateTime time = shop.clock.now(); dated.isEmpty() || QDir(dated).exists(); time = time.addSecs(1))
         dated = backups.filePath(time.toString("yyyyMMdd_HHmmss"));
-    steps.say("C資料備份中(1)......,請稍後!");
-    copyDataFolder(data.path(), dated);
-    steps.say("C資料備份中(2)......,請稍後!");
-    replaceDataFolder(dated, backups.path());
+    copyDataFolder(QFileInfo(shop.store.file()).path(), dated);
     return dated;
-}
 }
 
 void maintenance::upgrade(Shop &shop, const QString &typed, const std::function<void()> &loadSample,

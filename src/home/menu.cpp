@@ -95,7 +95,7 @@ const std::vector<Group> &groups() {
         {4,
          "維護",
          "Maintenance",
-         {{"autondx", "資料維護更新", "Data upgrade", true}, {"clstran", "年度結轉", "Carry-forward", true}}},
+         {{"autondx", "資料維護更新", "Data upgrade", true}, {"clstran", "資料結轉", "Carry-forward", true}}},
     };
     return all;
 }

@@ -58,6 +58,10 @@ void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines) {
     std::erase_if(lines, [](const Row &line) { return line["goodno"].isBlank(); });
     numberNewLines(header, lines);
     for (Row &line : lines) compareCount(line);
-    if (stored) postStock(shop.store, shop.settings, Document::Stocktake, stored, Posting::TakeBack);
+    if (stored) takeBackCount(shop, stored);
     postStock(shop.store, shop.settings, Document::Stocktake, header, lines, Posting::Apply);
+}
+
+void takeBackCount(Shop &shop, const Row &stored) {
+    postStock(shop.store, shop.settings, Document::Stocktake, stored, Posting::TakeBack);
 }

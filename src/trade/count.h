@@ -36,3 +36,5 @@ void renumberLines(Row &header, Rows &lines);
 /// Makes header and lines what is to be stored, and moves the stock for them. `stored` is the header that
 /// they replace, empty for a new count. Inside the write() that stores them, before it does.
 void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines);
+/// Takes back what a stored count has moved. Inside the write() that deletes it, before it does.
+void takeBackCount(Shop &shop, const Row &stored);

@@ -26,3 +26,12 @@ bool Dialog::ask(Form *form) {
     if (form) form->focusFirst();
     return exec() == Accepted;
 }
+
+bool Dialog::confirm(Form *form) {
+    buttons->stretch();
+    buttons->add("取消", "Cancel", [this] { reject(); });
+    buttons->addMain("確定", "OK", [this, form] {
+        if (form->check()) accept();
+    });
+    return ask(form);
+}

@@ -24,6 +24,8 @@ public:
     }
     /// Shows it until it closes, with the caret in the form's first field. True when it was accepted.
     bool ask(Form *form = nullptr);
+    /// The same with the buttons 取消 and 確定, which accepts only what passes the form's check.
+    bool confirm(Form *form);
 
     const Desk desk; ///< for the windows that it opens
     ButtonRow *const buttons;

@@ -52,10 +52,10 @@ Qt::ItemFlags LineModel::flags(const QModelIndex &index) const {
            (field(index.column()).kind == FormField::Check ? Qt::ItemIsUserCheckable : Qt::ItemIsEditable);
 }
 
-bool LineModel::takesInput() const {
+int LineModel::firstColumn() const {
     for (int i = 0; i < columnCount(); ++i)
-        if (isOpen(i)) return true;
-    return false;
+        if (isStop(i)) return i;
+    return -1;
 }
 
 Row LineModel::blank() const {
@@ -107,6 +107,13 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
     QWidget *editor = m_model->editor(index.column()).make();
     editor->setParent(parent);
     editor->setProperty("cell", QVariant::fromValue(QPersistentModelIndex(index)));
+    auto *self = const_cast<CellDelegate *>(this);
+    if (const LineColumn &column = m_model->columns[index.column()]; column.asks || !column.search.isEmpty()) {
+        editor->setContextMenuPolicy(Qt::CustomContextMenu);
+        connect(editor, &QWidget::customContextMenuRequested, self, [self, editor, search = column.search] {
+            search.isEmpty() ? self->lookUp(editor) : self->choose(editor, search, false);
+        });
+    }
     auto *line = qobject_cast<QLineEdit *>(editor);
     const bool date = field.kind == FormField::Date;
     if (line && (date || !field.picker.isEmpty())) {
@@ -117,7 +124,7 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
         button->setCursor(Qt::ArrowCursor);
         button->setFocusPolicy(Qt::NoFocus);
         connect(button, &QToolButton::clicked, line,
-                [this, line] { const_cast<CellDelegate *>(this)->lookUp(line); });
+                [self, line] { self->lookUp(line); });
     }
     return editor;
 }
@@ -196,20 +203,25 @@ void CellDelegate::leave(QWidget *editor, int direction) {
 }
 
 void CellDelegate::lookUp(QWidget *editor) {
-    const int column = cellOf(editor).column();
-    const FormField &field = m_model->field(column);
-    const FieldEditor type = m_model->editor(column);
+    const QModelIndex cell = cellOf(editor);
+    if (m_model->columns[cell.column()].asks) return asked(cell);
+    const FormField &field = m_model->field(cell.column());
     const bool phrase = field.picker.isEmpty() && field.offersPhrases;
     const QString window = phrase ? "lookphrase" : field.kind == FormField::Date ? "calendar" : field.picker;
-    if (window.isEmpty()) return;
+    if (!window.isEmpty()) choose(editor, window, phrase || field.appendsText);
+}
+
+/// The answer of another window comes into the cell as if it had been typed.
+void CellDelegate::choose(QWidget *editor, const QString &window, bool appends) {
+    const int column = cellOf(editor).column();
+    const FieldEditor type = m_model->editor(column);
     const Value before = type.value(editor);
-    const auto answer = m_model->desk.open(window, {before, field.phrasesOf()});
+    const auto answer = m_model->desk.open(window, {before, m_model->field(column).phrasesOf()});
     editor->setFocus();
     if (!answer || answer->isBlank()) return;
-    type.put(editor, phrase || field.appendsText ? Value(before.text().trimmed() + answer->text().trimmed())
-                                                 : *answer);
+    type.put(editor, appends ? Value(before.text().trimmed() + answer->text().trimmed()) : *answer);
     if (auto *line = qobject_cast<QLineEdit *>(editor)) line->setModified(true);
-    if (!phrase && !field.appendsText) leave(editor, 1);
+    if (!appends) leave(editor, 1);
 }
 
 bool CellDelegate::eventFilter(QObject *watched, QEvent *event) {

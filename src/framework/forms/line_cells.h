@@ -22,7 +22,9 @@ public:
     const FormField &field(int column) const { return columns[column].field; }
     FieldEditor editor(int column) const { return {desk.shop, field(column), table}; }
     bool isOpen(int column) const { return editing && !field(column).locked && !columns[column].text; }
-    bool takesInput() const; ///< at least one column
+    bool isStop(int column) const { return isOpen(column) && !columns[column].passed; } ///< of Enter
+    int firstColumn() const; ///< that Enter stops at; -1 when there is none
+    bool takesInput() const { return firstColumn() >= 0; }
     Row blank() const;
 
     void insert(int at, const Row &line);
@@ -51,6 +53,8 @@ public:
     bool take(QWidget *editor);
     void lookUp(QWidget *editor);
 
+    std::function<void(const QModelIndex &)> asked; ///< in a column that `asks`
+
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &,
                           const QModelIndex &index) const override;
     void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &cell,
@@ -63,6 +67,7 @@ protected:
 
 private:
     QString fill(const QModelIndex &index, const QWidget *editor) const;
+    void choose(QWidget *editor, const QString &window, bool appends);
     void leave(QWidget *editor, int direction);
 
     LineModel *m_model;

@@ -32,7 +32,11 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
                 editor->insert(typed);
             }
         });
+    m_cells->asked = [this](const QModelIndex &cell) { ask(cell); };
     m_view->setItemDelegate(m_cells);
+    m_view->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(m_view, &QWidget::customContextMenuRequested, this, [this](QPoint place) { ask(m_view->indexAt(place)); });
+    connect(m_view, &QTableView::doubleClicked, this, &LineGrid::ask);
     m_view->setAlternatingRowColors(true);
     m_view->setShowGrid(false);
     m_view->setEditTriggers(QAbstractItemView::AllEditTriggers);
@@ -99,10 +103,8 @@ void LineGrid::setState(Editing state) {
 void LineGrid::startTyping() {
     if (!m_model->takesInput() || (m_spec.fixed && m_model->lines.empty())) return;
     if (m_model->lines.empty()) insertLine();
-    int column = 0;
-    while (!m_model->isOpen(column)) ++column;
     m_view->setFocus();
-    m_view->setCurrentIndex(m_model->index(0, column));
+    m_view->setCurrentIndex(m_model->index(0, m_model->firstColumn()));
 }
 
 bool LineGrid::finish() {
@@ -118,7 +120,22 @@ void LineGrid::insertLine() {
     m_model->insert(at, m_model->blank());
     m_model->number();
     m_view->setFocus();
-    m_view->setCurrentIndex(m_model->index(at, 0));
+    m_view->setCurrentIndex(m_model->index(at, m_model->firstColumn()));
+}
+
+/// The lines above keep the numbers that were typed into them.
+void LineGrid::appendLine() {
+    const int at = m_model->rowCount();
+    Row line = m_model->blank();
+    if (!m_spec.number.empty()) line.set(m_spec.number, at + 1);
+    m_model->insert(at, line);
+    m_view->setCurrentIndex(m_model->index(at, m_model->firstColumn()));
+}
+
+void LineGrid::ask(const QModelIndex &cell) {
+    if (!cell.isValid() || !m_model->columns[cell.column()].asks || !asked || !finish()) return;
+    m_view->setCurrentIndex(cell);
+    asked(m_model->field(cell.column()).column);
 }
 
 void LineGrid::removeLine() {
@@ -151,14 +168,12 @@ void LineGrid::go(int direction) {
     const QModelIndex from = m_view->currentIndex();
     int place = from.isValid() ? from.row() * columns + from.column() : -1;
     do place += direction;
-    while (place >= 0 && !m_model->isOpen(place % columns));
+    while (place >= 0 && !(direction > 0 ? m_model->isStop(place % columns) : m_model->isOpen(place % columns)));
     if (place < 0) return;
-    if (place / columns == m_model->rowCount()) {
-        if (m_spec.fixed) return;
-        m_model->insert(m_model->rowCount(), m_model->blank());
-        m_model->number();
-    }
-    m_view->setCurrentIndex(m_model->index(place / columns, place % columns));
+    if (place / columns < m_model->rowCount())
+        m_view->setCurrentIndex(m_model->index(place / columns, place % columns));
+    else if (!m_spec.fixed)
+        appendLine();
 }
 
 bool LineGrid::eventFilter(QObject *watched, QEvent *event) {
@@ -170,7 +185,7 @@ bool LineGrid::eventFilter(QObject *watched, QEvent *event) {
         if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab) return go(1), true;
         if (key == Qt::Key_Backtab) return go(-1), true;
         if (key == Qt::Key_Down && !m_spec.fixed && current() == m_model->rowCount() - 1) {
-            if (finish()) insertLine();
+            if (finish()) appendLine();
             return true;
         }
     }

@@ -14,6 +14,9 @@ struct LineColumn {
     int characters = 10; ///< width of the column, in letters
     /// Instead of the field, never typed: a name looked up, a total.
     std::function<QString(const Shop &, const Row &line)> text = {};
+    bool passed = false; ///< seldom typed: Enter and Tab go past it, Shift+Tab and a touch don't
+    QString search = {}; ///< window that a right click opens, as F2 does the picker
+    bool asks = false;   ///< F2, a double click and a right click are for the owner of the grid to answer
 };
 
 /// The lines of a document, as data. Without a table they are free rows, to be ticked or completed in a
@@ -38,6 +41,9 @@ public:
     /// A cell was filled: the place for what follows from it. A Refusal is told, and the entry stays open.
     std::function<void(Row &line, const std::string &column)> filled;
 
+    /// The user asked for more about a cell of the current line, in a column that `asks`.
+    std::function<void(const std::string &column)> asked;
+
     const Rows &lines() const;
     void setLines(Rows lines);
     int current() const; ///< line with the mark, -1 when there is none
@@ -57,6 +63,8 @@ private:
     void insertLine();
     void removeLine();
     void copyLine();
+    void appendLine();
+    void ask(const QModelIndex &cell);
     void go(int direction);
 
     const LinesSpec m_spec;

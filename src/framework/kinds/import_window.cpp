@@ -61,18 +61,21 @@ private:
     void import() {
         if (!form->check() || m_running) return;
         const QScopedValueRollback running(m_running, true);
-        if (!attempt(
-                desk.shop, [this] { run(); }, "S存檔不成功,請重存!"))
-            return;
+        bool wanted = true;
+        const auto steps = [&] { wanted = run(); };
+        if (!attempt(desk.shop, steps, "S存檔不成功,請重存!")) return;
+        if (!wanted) return reject();
         imported = true;
         if (!m_spec.done.isEmpty()) desk.shop.messages.msgbox(m_spec.done);
         if (m_spec.closes) accept();
     }
 
-    void run() {
+    /// False when the user has thought better of it.
+    bool run() {
         const QString file = path();
         const Row chosen = form->values();
         if (m_spec.check) m_spec.check(desk, chosen);
+        if (m_spec.asks && !m_spec.asks(desk, file)) return false;
         if (!QFileInfo(file).isFile())
             throw Refusal(m_spec.missing.isEmpty() ? text("S找不到檔案 ", "SThere is no file ") + file
                                                    : m_spec.missing);
@@ -84,6 +87,7 @@ private:
         } catch (const ImportError &error) {
             throw Refusal("W" + error.text() + text("\n資料未匯入", "\nNothing was imported"));
         }
+        return true;
     }
 
     const ImportSpec &m_spec;

@@ -33,6 +33,8 @@ struct ImportSpec {
     std::function<QWidget *(const Desk &)> below = {}; ///< makes a part of the window's own
     /// Refuses a choice before the file is looked for. Its name, as typed, is the field "file".
     std::function<void(const Desk &, const Row &chosen)> check = {};
+    /// The place for questions to the user, after `check`. False closes the window.
+    std::function<bool(const Desk &, const QString &file)> asks = {};
 };
 
 /// Shows the window until it closes. True when something was imported.

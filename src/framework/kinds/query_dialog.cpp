@@ -83,8 +83,8 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
     const Condition condition = conditionOf(spec, criteria);
     if (condition.sql.isEmpty() && !spec.blankFindsAll) return std::nullopt;
     Rows found = find(criteria);
-    if (found.empty()) return std::nullopt;
-    if (found.size() == 1) return found.front()[spec.key];
+    if (found.size() < 2 && !spec.alwaysLists)
+        return found.empty() ? std::nullopt : std::optional(found.front()[spec.key]);
     if (spec.rows) return pick(desk, spec.hits, std::move(found));
     return pick(desk, spec.hits, spec.table, condition.sql, condition.values);
 }

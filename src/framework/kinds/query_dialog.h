@@ -17,6 +17,7 @@ struct QuerySpec {
     std::map<std::string, Test> tests = {}; ///< without one: Contains; a typed key is the answer
     PickerSpec hits = {};                   ///< lists the records when several match
     bool blankFindsAll = true;              ///< else a dialog that is left blank answers nothing
+    bool alwaysLists = false;               ///< also one match, or none
     bool wildcards = true;                  ///< in Contains, "%" and "_" stand for any characters
     std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
     QString nothing = {}; ///< said when nothing matches; the dialog then stays open

@@ -10,10 +10,22 @@
 #include <QLabel>
 #include <QScrollArea>
 #include <QScroller>
+#include <QShortcut>
 #include <QToolButton>
 #include <QVBoxLayout>
 
 using namespace theme;
+
+/// Two buttons with the same key would both be deaf to it, so those of `others` give it up.
+static void takeHotKey(const QToolButton *button, const QWidget *others) {
+    const auto *own = button->findChild<QShortcut *>();
+    for (QShortcut *other : others->findChildren<QShortcut *>()) {
+        if (!own || other->key() != own->key()) continue;
+        auto *owner = static_cast<QToolButton *>(other->parent());
+        owner->setText(owner->text().section(u'&', 0, 0));
+        delete other;
+    }
+}
 
 RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Values &arguments)
     : QDialog(desk.parent)
@@ -100,6 +112,7 @@ QWidget *RecordWindow::makeTitle() {
         if (each.condition && !each.condition(shop())) continue;
         QToolButton *button = wordButton(each.name, each.caption);
         button->setToolTip(each.tip);
+        takeHotKey(button, m_records);
         connect(button, &QToolButton::clicked, this, [this, press = each.press] {
             if (!m_lines || m_lines->finish()) attempt(shop(), [&] { press(*this); });
         });
@@ -123,12 +136,18 @@ void RecordWindow::makeLines() {
         m_lines->filled = [this](Row &line, const std::string &column) {
             m_spec.lineFilled(*this, line, column);
         };
+    if (m_spec.lineAsked)
+        m_lines->asked = [this](const std::string &column) { attempt(shop(), [&] { m_spec.lineAsked(*this, column); }); };
     if (m_spec.linesChanged)
         connect(m_lines, &LineGrid::edited, this, [this] { m_spec.linesChanged(*this); });
 }
 
 void RecordWindow::log(const QString &control, const QString &action) {
     shop().log.insert(windowTitle(), draft()[m_spec.key].text(), control, action);
+}
+
+void RecordWindow::logSave(const Row &record, const char *result) {
+    if (m_spec.logsSave) shop().log.insert(windowTitle(), record[m_spec.key].text(), "savebtn", result);
 }
 
 void RecordWindow::setState(Editing state) {
@@ -139,8 +158,10 @@ void RecordWindow::setState(Editing state) {
     m_records->setEnabled(!editing);
     if (m_keypad) m_keypad->setVisible(editing);
     if (m_keypad || (m_lines && !wide())) m_records->setVisible(!editing); // lines need the room
-    for (const auto &[button, when] : m_buttons)
+    for (const auto &[button, when] : m_buttons) {
         button->setEnabled(when == RecordButton::Always || (when == RecordButton::Editing) == editing);
+        if (m_lines) button->setVisible(button->isEnabled()); // a document has too many for one row
+    }
     m_state->setText(state == Editing::Adding     ? text("新增中", "Adding")
                      : state == Editing::Changing ? text("修改中", "Editing")
                                                   : text("瀏覽", "Browsing"));
@@ -181,6 +202,14 @@ void RecordWindow::setDraft(const Row &record) {
     m_form->show(record);
 }
 
+void RecordWindow::changeLine(const std::function<void(Row &)> &change) {
+    const int at = m_lines->lines().size() == 1 ? 0 : m_lines->current();
+    if (at < 0) return;
+    Row line = m_lines->lines()[at];
+    change(line);
+    if (state() != Editing::Browsing) m_lines->setLine(at, line);
+}
+
 void RecordWindow::refresh() {
     m_records->reload();
     const Row again = m_record ? shop().store.find(m_spec.table, "id", m_record["id"]) : Row();
@@ -211,8 +240,12 @@ bool RecordWindow::numbersItself() const {
 }
 
 QString RecordWindow::nextNumber(const Row &document) {
-    return peekNumber(shop().store, shop().settings, m_spec.series->document,
-                      document[m_spec.series->date].date());
+    return peekNumber(shop().store, shop().settings, m_spec.series->document, dayOf(document));
+}
+
+QDate RecordWindow::dayOf(const Row &document) const {
+    const QDate day = document[m_spec.series->date].date();
+    return day.isValid() ? day : m_desk.shop.clock.today();
 }
 
 void RecordWindow::add() {
@@ -259,14 +292,17 @@ void RecordWindow::save() {
         if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
         after = store(after);
     } catch (const StaleRecord &) {
+        logSave(after, "REVERT");
         return meetOtherStation(after);
     } catch (const std::exception &problem) {
+        logSave(after, "REVERT");
         tellProblem(shop().messages, &shop().log, problem,
                     text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請檢查及重新輸入!",
                          "SSave unsuccessful,please check and re-input!!"));
         if (after[m_spec.key].isBlank()) m_form->focusOn(m_spec.key);
         return;
     }
+    logSave(after, "COMMIT");
     const Value key = after[m_spec.key];
     m_records->reload();
     setState(Editing::Browsing);
@@ -298,8 +334,7 @@ Row RecordWindow::store(Row after) {
     store.write([&] {
         const Row before = state() == Editing::Adding ? Row() : rebase(after);
         if (!before && numbersItself())
-            after.set(m_spec.key, takeNumber(store, shop().settings, m_spec.series->document,
-                                             after[m_spec.series->date].date()));
+            after.set(m_spec.key, takeNumber(store, shop().settings, m_spec.series->document, dayOf(after)));
         if (m_spec.inSave) m_spec.inSave(*this, before, after, lines);
         if (after[m_spec.key].isBlank() && !m_spec.blankKey)
             throw Refusal(m_spec.keyMissing.isEmpty() ? text("S代號未輸入", "SThe code is missing")
@@ -418,7 +453,8 @@ void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
     for (const QString &window : {spec.query, spec.print, spec.browse}) windows.mention(window);
     mentionPickers(windows, spec.fields);
     if (spec.lines)
-        for (const LineColumn &column : spec.lines->columns) windows.mention(column.field.picker);
+        for (const LineColumn &column : spec.lines->columns) 
+            for (const QString &window : {column.field.picker, column.search}) windows.mention(window);
     const auto show = [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         RecordWindow window(desk, spec, arguments);
         if (!arguments.empty()) window.goTo(arguments.front());

@@ -32,7 +32,7 @@ struct DocumentSeries {
 
 /// A window that maintains the records of one table, as data. See src/inventory/warehouse.cpp for a whole
 /// one. With lines it is a document window: header and lines are stored together. See src/setup/phrases.cpp,
-/// and tests/framework/forms/line_grid_test.cpp for a purchase with look-ups, totals and a number of its own.
+/// and src/inventory/purchase.cpp for one with look-ups, totals and a number of its own.
 struct RecordSpec {
     QString name; ///< of the window and of its script
     QString title;
@@ -54,6 +54,7 @@ struct RecordSpec {
     /// Speaks as documents do: "確定刪除本筆資料", and "是否繼續" after every new one but never after an
     /// edit.
     bool document = false;
+    bool logsSave = false; ///< the change log notes each save, as COMMIT or REVERT
     std::string start = {}; ///< field that editing begins with and F7 goes to; empty: the first
     std::vector<RecordButton> buttons = {};
 
@@ -66,6 +67,8 @@ struct RecordSpec {
     std::function<void(RecordWindow &, const std::string &column)> filled = {};
     /// A cell of a line was filled. What is refused stays open.
     std::function<void(RecordWindow &, Row &line, const std::string &column)> lineFilled = {};
+    /// The user wants more of a cell, see LineColumn::asks and changeLine().
+    std::function<void(RecordWindow &, const std::string &column)> lineAsked = {};
     std::function<void(RecordWindow &)> linesChanged = {};      ///< the place for totals
     std::function<bool(RecordWindow &, Row &)> beforeSave = {}; ///< asks and completes; false goes on editing
     /// Inside the transaction, before the record is written and after a new one has taken its number.
@@ -99,6 +102,8 @@ public:
     /// The whole record as it stands now, with the fields that the form doesn't show.
     Row draft() const;
     void setDraft(const Row &record);
+    /// Hands over the current line, if there is one. Changes count only while the document is written.
+    void changeLine(const std::function<void(Row &)> &change);
 
     void press(const QString &button);
     bool goTo(const Value &key); ///< false when there is no such record
@@ -124,10 +129,12 @@ private:
     void show(const Row &record);
     bool numbersItself() const;
     QString nextNumber(const Row &document);
+    QDate dayOf(const Row &document) const; ///< that its number follows
     Row store(Row after);
     Row rebase(Row &typed);
     void meetOtherStation(const Row &typed);
     void log(const QString &control, const QString &action);
+    void logSave(const Row &record, const char *result);
 
     Desk m_desk;
     const RecordSpec m_spec;

@@ -13,7 +13,7 @@ namespace {
 class TickPicker : public Dialog {
 public:
     TickPicker(const Desk &opener, const TickPickerSpec &spec)
-        : Dialog(opener, spec.name, spec.title)
+        : Dialog(opener, spec.name, spec.title, spec.script)
         , m_spec(spec)
         , m_tick(spec.columns.front().field.column) {
         if (!spec.criteria.empty()) {

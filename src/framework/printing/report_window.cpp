@@ -10,7 +10,10 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
+#include <QApplication>
 #include <QCheckBox>
+#include <QKeyEvent>
+#include <QScopeGuard>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -27,6 +30,16 @@ QString shownIn(const QWidget *editor) {
     if (auto *list = qobject_cast<const QComboBox *>(editor)) return list->currentText();
     return {};
 }
+
+/// Hears F4 in any window for as long as it lives.
+struct StopKey : QObject {
+    StopKey() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_F4) pressed = true;
+        return false;
+    }
+    bool pressed = false;
+};
 }
 
 ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Values &arguments)
@@ -137,10 +150,28 @@ void ReportWindow::put(const ReportOrder &order) {
         if (!rows) return;
         ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, std::move(*rows),
                         choice,        m_spec.title,   criteria(),    m_spec.costs};
+        if (m_spec.each) return putEach(std::move(data), order);
         if (m_spec.complete) m_spec.complete(m_desk, choice, data);
         xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
     };
     attempt(m_desk.shop, make, outputFailed());
+}
+
+void ReportWindow::putEach(ReportData all, const ReportOrder &order) {
+    StopKey stop;
+    const Rows subjects = std::exchange(all.rows, {});
+    setEnabled(false); // nothing but the key may be pressed between two reports
+    const QScopeGuard enable([this] { setEnabled(true); });
+    for (const Row &subject : subjects) {
+        ReportData data = all;
+        m_spec.each(m_desk, all.values, subject, data);
+        QCoreApplication::processEvents();
+        if (stop.pressed) return;
+        if (data.rows.empty()) continue;
+        setEnabled(true); // or the preview would be disabled too
+        xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
+        setEnabled(false);
+    }
 }
 
 /// The adjustment window also hears how the report looks as long as there is no layout file: a text to start

@@ -39,6 +39,9 @@ struct ReportSpec {
     /// For named values besides what was chosen, or another layout with other columns: changes what is about
     /// to be put out.
     std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
+    /// Instead: each of the rows gets a report of its own, such as the statement of one supplier. This gives
+    /// it its rows; one without any is left out. F4 stops before the next.
+    std::function<void(const Desk &desk, const Row &chosen, const Row &subject, ReportData &data)> each = {};
     /// Start values of the fields. `arguments` are those that the window was opened with.
     std::function<void(Form &, const Desk &, const Values &arguments)> opened = {};
     bool byRights = false; ///< what the user may not do with records has no button here either
@@ -59,6 +62,7 @@ private:
     std::optional<Rows> search(const Row &chosen) const;
     QString criteria() const;
     void put(const ReportOrder &order);
+    void putEach(ReportData all, const ReportOrder &order);
     void adjust();
 
     Desk m_desk;

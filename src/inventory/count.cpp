@@ -1,0 +1,157 @@
+#include "trade/count.h"
+#include "framework/kinds/import_window.h"
+#include "framework/kinds/record_window.h"
+#include "inventory/goods_choice.h"
+#include "trade/count_file.h"
+#include "trade/purchase_line.h"
+
+using namespace field;
+
+namespace {
+LinesSpec countLines() {
+    return {
+        .table = "sgitem",
+        .link = "tradeno",
+        .order = "pkno, id",
+        .columns = {{.field = text("貨品代號", "goodno").opens("seekgood"), .characters = 13, .search = "getgoods1"},
+                    {text("貨品名稱", "goodname"), 18, lookedUp("goods", "goodname", "goodno")},
+                    {lookup("庫     別", "stno", "seekstock", "stock"), 8},
+                    {number("目前庫存", "baseqty").quantity(), 8},
+                    {number("實際盤點", "factqty").quantity(), 8},
+                    {number("盤盈(+)/虧(-)", "tradeqty").quantity().readOnly(), 12},
+                    {number("成本", "cost").price(), 7},
+                    {.field = number("序", "pkno"), .characters = 4, .passed = true}},
+    };
+}
+
+BookStock bookOf(RecordWindow &window) {
+    return {window.shop(), window.state() == Editing::Changing ? window.record() : Row()};
+}
+
+bool hasGoods(const Row &line) { return !line["goodno"].isBlank(); }
+
+void setLines(RecordWindow &window, Rows lines, bool renumbered) {
+    Row header = window.draft();
+    renumbered ? renumberLines(header, lines) : numberNewLines(header, lines);
+    window.setDraft(header);
+    window.lines()->setLines(std::move(lines));
+}
+
+void takeGoods(const Shop &shop, Row &line) {
+    if (!hasGoods(line)) return;
+    const Row goods = typedGoods(shop, line["goodno"].text());
+    if (!goods)
+        throw Refusal(shop.settings.is(Setting::goods_match_mode, '0') ? "S查無資料" : "S 資料不存,在請重新輸入");
+    line.set("goodno", goods["goodno"]);
+}
+
+void fillLine(RecordWindow &window, Row &line, const std::string &column) {
+    if (column == "goodno") takeGoods(window.shop(), line);
+    if (column == "goodno" || column == "stno") {
+        line.set("baseqty", bookOf(window).quantity(line["stno"].text(), line["goodno"].text()));
+        if (line["factqty"].isBlank()) line.set("factqty", line["baseqty"]);
+    }
+    compareCount(line);
+    if (column != "cost" && line["cost"].isBlank()) line.set("cost", countCost(window.shop(), line["goodno"].text()));
+    if (!line["pkno"].isBlank()) return;
+    Row header = window.draft();
+    numberNewLines(header, {&line, 1});
+    window.setDraft(header);
+}
+
+void fillFromWarehouse(RecordWindow &window) {
+    if (std::ranges::any_of(window.lines()->lines(), hasGoods) &&
+        !window.shop().messages.ask("Y此盤點單已有資料,是否刪除重新抓入"))
+        return;
+    Rows lines = bookOf(window).lines(window.form().value("stno").text());
+    if (lines.empty()) throw Refusal("W無此資料");
+    setLines(window, std::move(lines), true);
+}
+
+void pickManyGoods(RecordWindow &window) {
+    const std::optional<Rows> ticked = tickGoodsToCount(window.desk());
+    if (!ticked) return;
+    const BookStock book = bookOf(window);
+    const QString warehouse = window.form().value("stno").text();
+    Rows lines = window.lines()->lines();
+    std::erase_if(lines, std::not_fn(hasGoods));
+    for (const Row &goods : *ticked) lines.push_back(book.line(warehouse, goods["goodno"].text(), goods["cost"].number()));
+    setLines(window, std::move(lines), false);
+}
+
+void tellUnknown(Messages &messages, const QStringList &codes) {
+    constexpr int mostNamed = 30;
+    if (codes.isEmpty()) return;
+    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無貨品:\n").arg(codes.size()) + codes.mid(0, mostNamed).join("、") +
+                    (codes.size() > mostNamed ? "…" : ""));
+}
+
+void importCounts(RecordWindow &window) {
+    Shop &shop = window.shop();
+    bool merges = false;
+    QString warehouse;
+    const auto ask = [&](const Desk &desk, const QString &file) {
+        if (std::ranges::any_of(window.lines()->lines(), hasGoods)) {
+            const Answer replace = shop.messages.msgbox("Z此盤點單已有資料,是否刪除重新抓入");
+            if (replace != Answer::Yes && replace != Answer::No) return false;
+            merges = replace == Answer::No;
+        }
+        checkCountFile(shop.settings, file);
+        if (countFormat(shop.settings) != CountFormat::Tabs) return true;
+        const auto chosen = desk.open("chostno", {QFileInfo(file).completeBaseName().toUpper()});
+        if (chosen) warehouse = chosen->text();
+        return chosen.has_value();
+    };
+    std::optional<CountFile> counted;
+    const auto read = [&](const ImportRun &run) {
+        counted = readCountFile(shop, bookOf(window), run.file, warehouse, run.going);
+    };
+    showImport(window.desk(), {.name = "chkstockin", .title = "盤點資料匯入", .run = read, .done = "", .closes = true, .asks = ask});
+    if (!counted) return;
+    Rows lines = merges ? window.lines()->lines() : Rows();
+    mergeCounts(lines, counted->lines);
+    setLines(window, std::move(lines), true);
+    tellUnknown(shop.messages, counted->unknown);
+}
+
+bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }
+
+void lockStaff(RecordWindow &window) {
+    const Settings &settings = window.shop().settings;
+    window.form().setLocked("salesno", settings.on(Setting::pos_pay_off_allowance) && settings.on(Setting::pos_pay_off_other1));
+}
+}
+
+/// 盤點單: what was counted beside what the books say. Its rules are in trade/count.h.
+void addCountWindow(WindowTable &windows) {
+    addRecordWindow(
+        windows,
+        {
+            .name = "chkstock",
+            .title = "貨品盤點管理系統",
+            .table = "sgoods",
+            .key = "tradeno",
+            .fields = {key("盤點單號", "tradeno").opens("seekchkst").keeping(), date("盤點日期", "datadate"),
+                       lookup("代入庫別", "stno", "seekstock", "stock").shows("stname"),
+                       lookup("盤點人員", "salesno", "seeksales", "sales").shows("salesname"),
+                       memo("備　　註", "remark").phrases()},
+            .list = {{"盤點單號", "tradeno", 11}, {"盤點日期", "datadate", 10}},
+            .query = "chkstsfmt",
+            .print = "pchkstock",
+            .browse = "lookchsbrs",
+            .keyMissing = "S 盤點單號無法為空白,故不可存檔",
+            .lines = countLines(),
+            .series = DocumentSeries{Document::Stocktake, "datadate"},
+            .document = true,
+            .logsSave = true,
+            .buttons = {{"fill", "代庫別&W", fillFromWarehouse, RecordButton::Editing, {}, "按左鍵由庫別抓取資料"},
+                        {"import", "匯入&T", importCounts, RecordButton::Editing, imports},
+                        {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}},
+            .opened = lockStaff,
+            .fresh = [](RecordWindow &window, Row &header) { header.set("datadate", window.shop().clock.today()); },
+            .lineFilled = fillLine,
+            .inSave = [](RecordWindow &window, const Row &stored, Row &header,
+                         Rows &lines) { bookCount(window.shop(), stored, header, lines); },
+            .inDelete = [](RecordWindow &window, const Row &stored) { takeBackCount(window.shop(), stored); },
+        });
+}

@@ -1,0 +1,120 @@
+#include "inventory/goods_choice.h"
+#include "framework/forms/criteria.h"
+#include "framework/kinds/query_dialog.h"
+#include "framework/kinds/tick_picker.h"
+#include "store/rows.h"
+#include <QLineEdit>
+
+using namespace field;
+
+namespace {
+FormField kind(const char *caption, const char *name) {
+    return text(caption, name).width(25).opens("lookkind").keeping();
+}
+
+/// Asks `sql` of the goods, with what was typed into the field, unless that is blank.
+Criterion unlessBlank(FormField field, const char *sql) {
+    const auto condition = [sql, name = field.column](const Row &chosen) {
+        const QString typed = chosen[name].text().trimmed();
+        return typed.isEmpty() ? Condition() : Condition{sql, {typed}};
+    };
+    return {{std::move(field)}, condition};
+}
+
+Criterion firstCode() { return unlessBlank(from("貨品代號從", "seekgood", "goods", "goodno"), "goodno >= ?"); }
+Criterion lastCode() { return unlessBlank(upTo("至", "seekgood", "goods", "goodno"), "goodno <= ?"); }
+Criterion nameContains() { return unlessBlank(text("貨品名稱", "goodname").width(60), "instr(goodname, ?)"); }
+
+/// Without its end the range admits every kind.
+Criterion kinds() {
+    const auto between = [](const Row &chosen) {
+        if (chosen["xekindno"].isBlank()) return Condition();
+        return Condition{"kindno BETWEEN ? AND ?", {chosen["xbkindno"], chosen["xekindno"]}};
+    };
+    return {{kind("貨品類別從", "xbkindno"), kind("至", "xekindno")}, between};
+}
+
+std::optional<Rows> tickGoods(const Desk &desk, TickPickerSpec spec, const Criteria &choice, FormField quantity) {
+    spec.title = "貨品基本檔整批代入";
+    spec.criteria = choice;
+    spec.columns = {{check("選擇", "chktype"), 4},
+                    {text("貨品代號", "goodno").readOnly(), 14},
+                    {text("貨品名稱", "goodname").readOnly(), 28},
+                    {number("目前庫存", "quantity").quantity().readOnly(), 10},
+                    {quantity.quantity().width(9), 11},
+                    {text("單位", "unit").readOnly(), 5},
+                    {number("標準售價", "listprice").price().readOnly(), 10}};
+    spec.rows = [&](const Desk &, const Row &chosen) {
+        const Condition where = choice.where(chosen);
+        Rows goods = desk.shop.store.read("SELECT goodno, goodname, quantity, unit, listprice, cost FROM goods WHERE " +
+                                              where.sql + " ORDER BY goodno", where.values);
+        addFields(goods, {"chktype", "tradeqty"});
+        return goods;
+    };
+    const std::optional<Rows> ticked = pickTicked(desk, spec);
+    if (!ticked) desk.shop.messages.msgbox("S 無資料代入");
+    return ticked;
+}
+
+/// The first of barcode, kind and name that is filled in decides.
+Rows searchGoods(const Desk &desk, const Row &criteria) {
+    const std::pair<const char *, const char *> searches[] = {
+        {"gbarcode", "gbarcode = ? ORDER BY id LIMIT 1"},
+        {"kindno", "instr(kindno, ?) = 1 ORDER BY goodno"},
+        {"goodname", "instr(goodname, ?) ORDER BY goodname"}};
+    for (const auto &[field, sql] : searches)
+        if (const QString typed = criteria[field].text().trimmed(); !typed.isEmpty())
+            return desk.shop.store.read(
+                QString("SELECT goodno, goodname, spec, gbarcode, quantity FROM goods WHERE ") + sql, {typed});
+    return {};
+}
+
+/// What is typed into one field locks the others.
+void typeIntoOneField(Form &form, const Desk &) {
+    for (const std::string &typed : form.columns())
+        QObject::connect(static_cast<QLineEdit *>(form.editor(typed)), &QLineEdit::textEdited, &form,
+                         [&form, typed](const QString &text) {
+                             for (const std::string &other : form.columns())
+                                 form.setLocked(other, other != typed && !text.isEmpty());
+                         });
+}
+}
+
+std::optional<Rows> tickGoodsToPurchase(const Desk &desk) {
+    return tickGoods(desk, {.name = "ipgoodadd", .all = "全部選取", .none = "全部取消", .script = "stdforms"},
+                     {firstCode(), lastCode(), nameContains()}, number("本次進貨數", "tradeqty"));
+}
+
+std::optional<Rows> tickGoodsToCount(const Desk &desk) {
+    // Goods have no supplier of their own: a supplier stands for all that was ever bought from them.
+    const Criteria choice{firstCode(), lastCode(), kinds(), nameContains(),
+                          unlessBlank(text("規        格", "spec").width(60), "instr(spec, ?)"),
+                          unlessBlank(lookup("主供應商", "supno", "seeksup", "sup").width(10).span(4),
+                                      "goodno IN (SELECT goodno FROM ipitem WHERE supno = ?)"),
+                          criterion::equal(text("原廠貨號", "sgoodno").width(40).span(4), "sgoodno"),
+                          criterion::equal(text("條碼編號", "gbarcode").width(25).span(4), "gbarcode")};
+    return tickGoods(desk, {.name = "ogoodadd"}, choice, number("本次數量", "tradeqty").readOnly());
+}
+
+/// The search that a right click on the goods code of a line opens.
+void addGoodsSearch(WindowTable &windows) {
+    addQueryDialog(windows, {
+                                .name = "getgoods1",
+                                .title = "貨品資料查詢選擇",
+                                .table = "goods",
+                                .key = "goodno",
+                                .fields = {text("條碼編號", "gbarcode").span(12), text("貨品名稱", "goodname").span(12),
+                                           kind("貨品類別", "kindno").span(12)},
+                                .rows = searchGoods,
+                                .hits = {.name = "lookgetg",
+                                         .title = "貨品資料瀏覽視窗",
+                                         .key = "goodno",
+                                         .columns = {{"貨品代號", "goodno", 16},
+                                                     {"貨品名稱", "goodname", 30},
+                                                     {"規     格", "spec", 16},
+                                                     {"條碼編號", "gbarcode", 15},
+                                                     {"目前庫存", "quantity", 9, ListColumn::Quantity}},
+                                         .touch = PickerSpec::Double},
+                                .opened = typeIntoOneField,
+                            });
+}

@@ -1,0 +1,172 @@
+#include "trade/purchase.h"
+#include "framework/forms/dialog.h"
+#include "inventory/purchase_lines.h"
+
+using namespace field;
+
+namespace {
+/// Fields of the supplier's record that the form shows.
+constexpr const char *supplierFields[] = {"supname", "attention", "tel1", "mobtel"};
+
+std::vector<FormField> fields() {
+    return {
+        section(""),
+        key("進貨單號", "tradeno").opens("seekinp").span(4),
+        date("進貨日期", "tradedate").span(4),
+        lookup("廠商代號", "supno", "seeksup", "sup").keeping().span(4),
+        text("廠商名稱", "supname").readOnly().span(8),
+        text("聯  絡 人", "attention").readOnly().span(4),
+        text("電        話", "tel1").readOnly().span(4),
+        text("行動電話", "mobtel").readOnly().span(4),
+        lookup("進貨庫別", "stno", "seekstock", "stock").keeping().span(4),
+
+        section(""),
+        text("發票號碼", "recpno").span(4),
+        text("帳款月份", "monthsec").span(4),
+        date("付款日期", "paydate").span(4),
+        text("付款方式", "payment").phrases().span(4),
+        text("付款說明", "payrem").phrases().span(4),
+        text("送貨方式", "sendtype").phrases().span(4),
+        address("交貨地址", "addresss").phrases().span(8),
+        text("備        註", "remark").phrases().span(4),
+
+        section("").totals(),
+        options("", "taxmark", {"三聯", "二聯", "零稅"}, 1).span(4),
+        number("進貨小計", "amount").amount().readOnly(),
+        number("加  值  稅", "tax").amount(),
+        number("折　　讓", "discount").amount(),
+        number("實　　付", "moneypay").amount(),
+        number("總計金額", "tamount").amount().readOnly(),
+    };
+}
+
+bool taxIsTyped(const Shop &shop) { return shop.settings.on(Setting::pur_tax_editable); }
+
+void showSupplier(RecordWindow &window) {
+    const Row supplier = window.shop().store.find("sup", "supno", window.form().value("supno"));
+    for (const char *name : supplierFields) window.form().setValue(name, supplier ? supplier[name] : Value(""));
+}
+
+void showTotals(RecordWindow &window, const Row &header) {
+    for (const char *name : {"amount", "tax", "tamount"}) window.form().setValue(name, header[name]);
+}
+
+void workOutTotals(RecordWindow &window) {
+    Row header = window.draft();
+    totalPurchase(window.shop().settings, header, window.lines()->lines());
+    showTotals(window, header);
+}
+
+/// A tax that may be typed isn't worked out line by line: it would count as typed, and stay behind.
+void followLines(RecordWindow &window) {
+    if (!taxIsTyped(window.shop())) return workOutTotals(window);
+    Form &form = window.form();
+    form.setValue("amount", subtotalOf(window.shop().settings, window.lines()->lines()));
+    form.setValue("tamount", form.value("amount").number() + form.value("tax").number());
+}
+
+void checkDate(RecordWindow &window) {
+    const bool numberFollows = window.shop().settings.number(Setting::num_pur_mode) >= 2;
+    if (numberFollows && window.state() == Editing::Adding && window.form().value("tradedate").isBlank() &&
+        window.shop().messages.msgbox("X進貨日期未輸入") == Answer::Ok)
+        window.form().focusOn("tradedate");
+}
+
+void followField(RecordWindow &window, const std::string &column) {
+    if (column == "tradedate") checkDate(window);
+    if (column == "taxmark") workOutTotals(window);
+    if (column == "tax") followLines(window);
+    if (column != "supno") return;
+    Row header = window.draft();
+    takeSupplier(window.shop(), header);
+    for (const char *name : {"payment", "addresss", "monthsec"}) window.form().setValue(name, header[name]);
+    showSupplier(window);
+}
+
+void askTaxRate(RecordWindow &window) {
+    Row header = window.draft();
+    Dialog dialog(window.desk(), "getitax", "請輸入稅率");
+    Form *form = dialog.add(new Form(dialog.desk, {number("稅率", "taxrate").between(0, 99999).note("％").span(12)}, "inp"));
+    form->setValue("taxrate", taxRateOf(header));
+    form->setState(Editing::Changing);
+    if (!dialog.confirm(form)) return;
+    form->takeInto(header);
+    header.set("tax", Decimal());
+    totalPurchase(window.shop().settings, header, window.lines()->lines());
+    window.setDraft(header);
+}
+
+void takeTaxOut(RecordWindow &window) {
+    Row header = window.draft();
+    Rows lines = window.lines()->lines();
+    takeTaxOutOfPrices(window.shop().settings, header, lines);
+    window.lines()->setLines(std::move(lines));
+    window.setDraft(header);
+}
+
+void needBrowsing(const RecordWindow &window) {
+    if (window.state() != Editing::Browsing) throw Refusal("S 此功能在查詢狀態下才可以使用");
+}
+
+void enterSerialNumbers(RecordWindow &window) {
+    needBrowsing(window);
+    const Row header = window.draft();
+    window.desk().open("pdsn", {header["supno"], header["tradeno"], header["tradedate"], "進貨"});
+}
+
+void printLabels(RecordWindow &window) {
+    needBrowsing(window);
+    window.desk().open("plabelg2");
+}
+
+std::vector<RecordButton> buttons() {
+    return {
+        {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"},
+        {"catties", "斤兩輸入&W", enterCatties},
+        {"lineremark", "備註&F", [](RecordWindow &window) { showMoreOfLine(window, "goodname"); },
+         RecordButton::Editing, {}, "按右鍵輸入貨品備註"},
+        {"taxrate", "稅率&T", askTaxRate, RecordButton::Editing},
+        {"taxout", "轉未稅&V", takeTaxOut, RecordButton::Editing, taxIsTyped, "將單價含稅轉未稅"},
+        {"serials", "序號&Q", enterSerialNumbers},
+        {"labels", "條碼&B", printLabels},
+    };
+}
+
+void book(RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
+    if (!stored && header["tradedate"].isBlank()) header.set("tradedate", window.shop().clock.today());
+    bookPurchase(window.shop(), stored, header, lines);
+}
+}
+
+/// 進貨單: goods that one supplier delivered into one warehouse. Its rules are in trade/purchase.h.
+void addPurchaseWindow(WindowTable &windows) {
+    addRecordWindow(
+        windows,
+        {
+            .name = "input",
+            .title = "廠商進貨資料管理系統",
+            .table = "inp",
+            .key = "tradeno",
+            .fields = fields(),
+            .list = {{"進貨單號", "tradeno", 11}, {"進貨日期", "tradedate", 10}},
+            .query = "inpsfmt",
+            .print = "pinput",
+            .keyMissing = "S 進貨單號無法為空白,故不可存檔",
+            .lines = purchaseLines(),
+            .series = DocumentSeries{Document::Purchase, "tradedate"},
+            .document = true,
+            .start = "tradedate",
+            .buttons = buttons(),
+            .opened = [](RecordWindow &window) { window.form().setLocked("tax", !taxIsTyped(window.shop())); },
+            .fresh = [](RecordWindow &window, Row &header) { startPurchase(window.shop(), header); },
+            .adding = showSupplier,
+            .shown = [](RecordWindow &window, const Row &) { showSupplier(window); },
+            .filled = followField,
+            .lineFilled = fillPurchaseLine,
+            .lineAsked = showMoreOfLine,
+            .linesChanged = followLines,
+            .inSave = book,
+            .inDelete = [](RecordWindow &window, const Row &stored) { takeBackPurchase(window.shop(), stored); },
+            .adjustment = {"進貨單管理調整劃面"},
+        });
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "framework/kinds/record_window.h"
+
+// The lines of the purchase window: their columns, and what the window does with a line.
+
+LinesSpec purchaseLines();
+void fillPurchaseLine(RecordWindow &window, Row &line, const std::string &column);
+/// The remark behind the goods' name, the supplier's earlier prices behind the price.
+void showMoreOfLine(RecordWindow &window, const std::string &column);
+
+void enterCatties(RecordWindow &window);
+void pickManyGoods(RecordWindow &window);

@@ -1,0 +1,208 @@
+#include "base/dates.h"
+#include "core/format.h"
+#include "framework/printing/report_window.h"
+#include "store/slices.h"
+#include "trade/purchase.h"
+#include "trade/supplier_statement.h"
+
+using namespace field;
+using enum ReportColumn::Show;
+
+namespace {
+/// The fields of a purchase line i, without its record number.
+QString lineFields() {
+    QStringList names;
+    for (const schema::Field &field : schema::tableNamed("ipitem").fields) names << QString("i.") + field.name;
+    return names.join(", ");
+}
+
+/// Gives each line its amount, as gamount.
+void addAmounts(const Settings &settings, Rows &lines) {
+    addFields(lines, {"gamount"});
+    for (Row &line : lines) line.set("gamount", lineAmount(settings, line));
+}
+
+/// The form has ten lines on a page, and what is left of the last page is marked as empty.
+Rows linesOfForm(const Desk &desk, const Row &chosen) {
+    constexpr size_t linesOnPage = 10;
+    Rows lines = desk.shop.store.read("SELECT " + lineFields() +
+                                          ", goodname, spec, gbarcode, g.unit AS gunit FROM ipitem i "
+                                          "LEFT JOIN goods g USING (goodno) WHERE tradeno=? ORDER BY line_no",
+                                      {chosen["ctradeno"]});
+    addAmounts(desk.shop.settings, lines);
+    const size_t used = lines.size();
+    if (used % linesOnPage == 0) return lines;
+    Row blank = lines.front();
+    for (int i = 0; i < blank.size(); ++i) blank.set(i, Value());
+    lines.resize(used + linesOnPage - used % linesOnPage, blank);
+    lines[used].set("goodno", "***以下空白***");
+    return lines;
+}
+
+Row recordOrBlank(Store &store, const char *table, const char *key, const Value &code) {
+    const Row record = store.find(table, key, code);
+    return record ? record : store.blank(table);
+}
+
+void addHeadOfForm(const Desk &desk, const Row &chosen, ReportData &data) {
+    const Row header = recordOrBlank(desk.shop.store, "inp", "tradeno", chosen["ctradeno"]);
+    const Row supplier = recordOrBlank(desk.shop.store, "sup", "supno", header["supno"]);
+    const Decimal total = header["amount"].number() + header["tax"].number();
+    data.values = joined(data.values, {{"cSupno", header["supno"]},
+                                       {"dTradedate", header["tradedate"]},
+                                       {"cSupname", supplier["supname"]},
+                                       {"cTel", supplier["tel1"]},
+                                       {"cFax", supplier["fax1"]},
+                                       {"cPayment", header["payment"]},
+                                       {"cRecpno", header["recpno"]},
+                                       {"cAddresss", header["addresss"]},
+                                       {"cStno", header["stno"]},
+                                       {"nAmount", header["amount"]},
+                                       {"nTax", header["tax"]},
+                                       {"nTotal", total},
+                                       {"cCapprice", capprice(total)},
+                                       {"cCurtype", header["curtype"]},
+                                       {"cMonthsec", header["monthsec"]},
+                                       {"cSendtype", header["sendtype"]},
+                                       {"cRemark", header["remark"]},
+                                       {"cIIsod", ""},
+                                       {"cIIsos", ""}});
+}
+
+ReportSpec purchaseForm() {
+    return {
+        .name = "pinput",
+        .title = "進貨單列印",
+        .fields = {text("進貨單號", "ctradeno").readOnly().span(12)},
+        .layout = "rpinpfmt2",
+        .rows = linesOfForm,
+        .complete = addHeadOfForm,
+        .opened = [](Form &form, const Desk &, const Values &arguments) {
+            if (!arguments.empty()) form.setValue("ctradeno", arguments.front());
+        },
+        .adjustment = {.title = "調整劃面", .report = "進貨單格式調整(Report)"},
+    };
+}
+
+/// The tax of a purchase stands on its last line only, so that a sum counts it once.
+Rows linesOfPeriod(const Desk &desk, const Row &chosen, const Going &going) {
+    Rows lines;
+    if (chosen["xendno"].isBlank()) return lines;
+    readInSlices(desk.shop.store, {"ipitem", "i", "tradedate", chosen["xbeginno"].date(), chosen["xendno"].date()},
+                 "SELECT " + lineFields() +
+                     ", supname, goodname, g.unit AS gunit, h.tax FROM ipitem i "
+                     "LEFT JOIN sup s ON s.supno=i.supno LEFT JOIN goods g ON g.goodno=i.goodno "
+                     "LEFT JOIN inp h ON h.tradeno=i.tradeno WHERE {slice} AND i.supno BETWEEN ? AND ?",
+                 {chosen["xbsupno"], chosen["xesupno"]}, [&](const Row &line) { lines.push_back(line); }, going);
+    sortRows(lines, {"tradedate", "tradeno", "line_no"});
+    for (size_t i = 0; i + 1 < lines.size(); ++i)
+        if (lines[i]["tradeno"] == lines[i + 1]["tradeno"]) lines[i].set("tax", Decimal());
+    addAmounts(desk.shop.settings, lines);
+    return lines;
+}
+
+ReportSpec purchaseDetails() {
+    return {
+        .name = "pdayia",
+        .title = "期間進貨資料列印",
+        .fields = {fromDate("進貨期間 從", "inp", "tradedate"), upToDate("至", "inp", "tradedate"),
+                   from("廠商代號 從", "seeksup", "sup", "supno", "xbsupno").byTouch(),
+                   upTo("至", "seeksup", "sup", "supno", "xesupno").byTouch()},
+        .layout = "rpdayia",
+        .columns = {{"進貨日期", "tradedate", 23},
+                    {"進貨單號", "tradeno", 25},
+                    {"廠商名稱", "supname", 42, Wrapped},
+                    {"貨品代號", "goodno", 32},
+                    {"貨品名稱", "goodname", 52, Wrapped},
+                    {"數量", "tradeqty", 22, Quantity, true},
+                    {"單位", "gunit", 12},
+                    {"單價", "saleprice", 21, Price},
+                    {"金額", "gamount", 25, Amount, true},
+                    {"稅額", "tax", 19, Whole, true}},
+        .rows = linesOfPeriod,
+    };
+}
+
+const QStringList paymentOrders{"依日小計", "依廠商做小計", "一般"}, paymentLayouts{"rpdaysid", "rpdaysis", "rpdaysig"};
+
+ReportSpec payments() {
+    const Criteria choice{criterion::period("付款期間 從", "paydate"), criterion::supplierCodes("supno"),
+                          options("查詢方式", "kind", paymentOrders)};
+    const auto paid = [choice](const Desk &desk, const Row &chosen) {
+        const Condition where = choice.where(chosen);
+        const char *order = chosen["kind"].integer() == 0 ? "paydate, tradeno" : "paydate, supno, tradeno";
+        return desk.shop.store.read("SELECT inp.*, supname FROM inp LEFT JOIN sup USING (supno) WHERE " + where.sql +
+                                        " ORDER BY " + order, where.values);
+    };
+    const auto group = [](const Desk &, const Row &chosen, ReportData &data) {
+        const qint64 kind = chosen["kind"].integer();
+        data.layout = paymentLayouts[kind];
+        if (kind == 0) data.groups = {{"付款日期", "paydate", 0}};
+        if (kind == 1) data.groups = {{"廠商代號", "supno", 0}};
+    };
+    return {
+        .name = "pdaysis",
+        .title = "期間付款明細表",
+        .fields = choice,
+        .layout = paymentLayouts[0],
+        .columns = {{"付款日期", "paydate", 23},
+                    {"進貨單號", "tradeno", 25},
+                    {"進貨日期", "tradedate", 23},
+                    {"廠商代號", "supno", 22},
+                    {"廠商名稱", "supname", 50, Wrapped},
+                    {"總計金額", "tamount", 26, Amount, true},
+                    {"折讓", "discount", 22, Amount, true},
+                    {"實付", "moneypay", 26, Amount, true},
+                    {"付款說明", "payrem", 50, Wrapped}},
+        .rows = paid,
+        .complete = group,
+        .adjustment = {.choices = {{"格式", "kind", paymentOrders}}, .layouts = paymentLayouts},
+    };
+}
+
+Rows suppliersWithPurchases(const Desk &desk, const Row &chosen) {
+    if (!monthOf(chosen["lcmonthsec"].text()).isValid()) throw Refusal("S 對帳月份有誤,請輸入四位年份及兩位月份");
+    Rows suppliers = desk.shop.store.read("SELECT DISTINCT supno FROM inp WHERE supno BETWEEN ? AND ? ORDER BY supno",
+                                          {chosen["lxbeginno"], chosen["lxendno"]});
+    if (suppliers.empty()) throw Refusal("S無此查詢資料");
+    return suppliers;
+}
+
+void stateSupplier(const Desk &desk, const Row &chosen, const Row &subject, ReportData &data) {
+    const Row supplier = recordOrBlank(desk.shop.store, "sup", "supno", subject["supno"]);
+    SupplierStatement statement = supplierStatement(desk.shop, subject["supno"].text(), chosen["lcmonthsec"].text());
+    data.rows = std::move(statement.rows);
+    data.values = joined(data.values, {{"cPmark", desk.shop.settings.raw(Setting::rpt_supplier_statement_mark)},
+                                       {"lcSupno", subject["supno"]},
+                                       {"lcSupname", supplier["supname"]},
+                                       {"lcTel", supplier["tel1"]},
+                                       {"lcFax", supplier["fax1"]},
+                                       {"lcAddresss", supplier["addresss"]},
+                                       {"lnPredebt", statement.earlier},
+                                       {"lnPredent", statement.unpaid},
+                                       {"lnAmount", statement.amount},
+                                       {"lnTax", statement.tax},
+                                       {"lnTotpay", statement.paid},
+                                       {"lnBalance", statement.earlier + statement.unpaid}});
+}
+
+ReportSpec statements() {
+    const auto thisMonth = [](const Shop &shop) {
+        return billingMonth(shop.clock.today(), 31, usesRepublicYears(shop.settings));
+    };
+    return {
+        .name = "psupde3",
+        .title = "廠商對帳單查詢列印",
+        .fields = {from("廠商代號 從", "seeksup", "sup", "supno", "lxbeginno"), upTo("至", "seeksup", "sup", "supno", "lxendno"),
+                   text("對帳月份", "lcmonthsec").width(6).starting(thisMonth).note("(F4中斷查詢)")},
+        .layout = "rpsupde3",
+        .rows = suppliersWithPurchases,
+        .each = stateSupplier,
+    };
+}
+}
+
+void addPurchaseReports(WindowTable &windows) {
+    for (const ReportSpec &report : {purchaseForm(), purchaseDetails(), payments(), statements()})
+        addReportWindow(windows, report);
+}

@@ -1,0 +1,195 @@
+#include "base/big5.h"
+#include "framework/printing/report_window.h"
+#include "store/slices.h"
+#include "trade/movements.h"
+
+using namespace field;
+using enum ReportColumn::Show;
+
+namespace {
+Criterion kind() {
+    return criterion::equal(text("類　　別", "kindno").width(25).opens("lookkind").keeping(), "kindno");
+}
+
+void needRows(const Rows &rows) {
+    if (rows.empty()) throw Refusal("W無此資料");
+}
+
+bool isEmpty(const Row &row) { return row["quantity"].isBlank(); }
+bool isStopped(const Row &row) { return row["stopmark"].integer() == 1; }
+
+bool within(const Value &code, const Value &first, const Value &last) {
+    const auto inOrder = [](const Value &a, const Value &b) {
+        return big5::compareUtf8(a.text().toStdString(), b.text().toStdString()) <= 0;
+    };
+    return inOrder(first, code) && inOrder(code, last);
+}
+
+constexpr const char *goodsFields = "goodname, listprice, unit, kindno, stopmark";
+
+/// The stock at the end of the chosen day, in the rows of storedStock(). Nothing when it was stopped.
+std::optional<Rows> stockOfDay(Shop &shop, const Row &chosen, const Going &going) {
+    Rows rows;
+    if (chosen["lastday"].isBlank()) return rows;
+    const auto stocks = stockByDocuments(shop.store, shop.settings, chosen["lastday"].date(), going);
+    if (!stocks) return std::nullopt;
+    rows = rowsOf(*stocks);
+    std::erase_if(rows, [&](const Row &row) {
+        return !within(row["goodno"], chosen["xbgoodno"], chosen["xegoodno"]) ||
+               !within(row["stno"], chosen["xbstno"], chosen["xestno"]);
+    });
+    addFields(rows, {"tradeqty", "goodname", "listprice", "unit", "kindno", "stopmark", "stname"});
+    const QString goods = QString("SELECT %1 FROM goods WHERE goodno=?").arg(goodsFields);
+    for (Row &row : rows) {
+        row.set("tradeqty", row["quantity"]);
+        if (const Row found = shop.store.readOne(goods, {row["goodno"]})) row.take(found);
+        row.set("stname", shop.store.readValue("SELECT stname FROM stock WHERE stno=?", {row["stno"]}));
+    }
+    if (!chosen["kindno"].isBlank())
+        std::erase_if(rows, [&](const Row &row) { return row["kindno"] != chosen["kindno"]; });
+    return rows;
+}
+
+std::optional<Rows> storedStock(Store &store, const Condition &where, const Going &going) {
+    Rows rows;
+    const QString sql = QString("SELECT stno, goodno, d.quantity, %1, stname FROM dgoods d "
+                                "LEFT JOIN goods USING (goodno) LEFT JOIN stock USING (stno) WHERE {slice} AND ")
+                            .arg(goodsFields) + where.sql;
+    const auto keep = [&](const Row &row) { rows.push_back(row); };
+    return readInSlices(store, {"dgoods", "d"}, sql, where.values, keep, going) ? std::optional(rows) : std::nullopt;
+}
+
+ReportSpec stockByWarehouse() {
+    const auto offered = [](const Shop &shop) { return !shop.settings.is(Setting::rpt_stock_recalc_option, '0'); };
+    const Criteria choice{criterion::goodsCodes("+goodno"), criterion::warehouseCodes("+stno"), kind(),
+                          date("計算止日", "lastday").today(),
+                          options("列印方式", "omitted", {"庫存為零不印", "停產不印"}).startingWith(1),
+                          check("不印小計", "plain").span(6), check("重新計算庫存量", "recompute").span(6).when(offered)};
+    const auto stock = [choice](const Desk &desk, const Row &chosen, const Going &going) {
+        std::optional<Rows> rows = chosen["recompute"].on() ? stockOfDay(desk.shop, chosen, going)
+                                                            : storedStock(desk.shop.store, choice.where(chosen), going);
+        if (!rows) return Rows();
+        std::erase_if(*rows, chosen["omitted"].on() ? isStopped : isEmpty);
+        needRows(*rows);
+        sortRows(*rows, {"goodno", "stno"});
+        return std::move(*rows);
+    };
+    const auto complete = [](const Desk &, const Row &chosen, ReportData &data) {
+        data.values = joined(data.values, {{"cK", chosen["kindno"].isBlank() ? Value("全部") : chosen["kindno"]}});
+        if (!chosen["plain"].on()) return;
+        data.layout = "rpdgqty2";
+        data.groups.clear();
+    };
+    return {
+        .name = "pdgqty",
+        .title = "貨品分倉庫存列印",
+        .fields = choice,
+        .layout = "rpdgqty",
+        .columns = {{"貨品代號", "goodno", 32},
+                    {"貨品名稱", "goodname", 62, Wrapped},
+                    {"庫別代號", "stno", 22},
+                    {"庫別名稱", "stname", 30},
+                    {"庫存數量", "quantity", 27, Quantity, true},
+                    {"單位", "unit", 13}},
+        .groups = {{"貨品代號", "goodno", 0}},
+        .rows = stock,
+        .complete = complete,
+        .adjustment = {.choices = {{"格式", "kind", {"庫存表", "不印小計"}}}, .layouts = {"rpdgqty", "rpdgqty2"}},
+    };
+}
+
+ReportSpec stockOfGoods() {
+    const Criteria choice{criterion::goodsCodes("+goodno"), kind(), section(""),
+                          options("庫存為零是否列印", "noempty", {"是", "否"}), options("停產是否列印", "nostopped", {"是", "否"})};
+    const auto goods = [choice](const Desk &desk, const Row &chosen, const Going &going) {
+        const Condition where = choice.where(chosen);
+        Rows rows;
+        const auto keep = [&](const Row &row) { rows.push_back(row); };
+        if (!readInSlices(desk.shop.store, {"goods"}, "SELECT * FROM goods NOT INDEXED WHERE {slice} AND " + where.sql,
+                          where.values, keep, going))
+            return Rows();
+        needRows(rows);
+        sortRows(rows, {"goodno"});
+        return rows;
+    };
+    // The two sums are of all chosen goods, also of those that aren't printed.
+    const auto complete = [](const Desk &, const Row &chosen, ReportData &data) {
+        data.values = joined(data.values, {{"nTotcost", sumOf(data.rows, "cost")}, {"nTotprice", sumOf(data.rows, "listprice")}});
+        if (chosen["noempty"].on()) std::erase_if(data.rows, isEmpty);
+        if (chosen["nostopped"].on()) std::erase_if(data.rows, isStopped);
+    };
+    return {
+        .name = "pgqty",
+        .title = "貨品庫存報表列印",
+        .fields = choice,
+        .layout = "rpgqty",
+        .columns = {{"貨品代號", "goodno", 30},
+                    {"貨品名稱", "goodname", 55, Wrapped},
+                    {"類別", "kindno", 22, Wrapped},
+                    {"庫存數量", "quantity", 25, Quantity, true},
+                    {"單位", "unit", 12},
+                    {"平均成本", "cost", 21, Price},
+                    {"標準售價", "listprice", 21, Price}},
+        .rows = goods,
+        .complete = complete,
+        .costs = {"ntotcost"},
+    };
+}
+
+/// Goods have no brand, so the last two orders go by their kind.
+Rows countedLines(const Desk &desk, const Row &chosen) {
+    const char *orders[] = {"pkno", "stno, goodno", "goodno, stno", "kindno, stno, goodno", "kindno, goodno, stno"};
+    Rows lines = desk.shop.store.read(QString("SELECT l.*, goodname, kindno, g.cost AS gcost FROM sgitem l "
+                                              "LEFT JOIN goods g USING (goodno) WHERE tradeno=? AND stno=? ORDER BY %1, l.id")
+                                          .arg(orders[chosen["order"].integer()]),
+                                      {chosen["tradeno"], chosen["stno"]});
+    if (lines.empty()) throw Refusal("S無資料");
+    return lines;
+}
+
+/// The sheet to count from has room to write in, and tells no result.
+void chooseCountSheet(const Desk &desk, const Row &chosen, ReportData &data) {
+    const bool counted = chosen["counted"].on(), byKind = chosen["order"].integer() >= 3;
+    const Row header = desk.shop.store.find("sgoods", "tradeno", chosen["tradeno"]);
+    if (header) data.values = joined(data.values, {{"lddatadate", header["datadate"]}, {"lcRem", header["remark"]}});
+    data.layout = QString(counted ? "rpchkst1" : "rpchkst") + (byKind ? "m" : "");
+    data.title = counted ? "實盤表" : "預盤表";
+    if (byKind) data.groups = {{"類別", "kindno", 0}};
+    if (counted) return;
+    data.values = joined(data.values, {{"blank", "＿＿＿＿＿＿＿"}});
+    data.columns.resize(4);
+    data.columns.push_back({"實際盤點", "blank", 34});
+}
+
+ReportSpec countSheets() {
+    const auto ofCount = [](Form &form, const Desk &desk, const Values &arguments) {
+        if (arguments.empty()) return;
+        if (const Row header = desk.shop.store.find("sgoods", "tradeno", arguments.front())) form.show(header);
+    };
+    return {
+        .name = "pchkstock",
+        .title = "貨品盤點列印",
+        .fields = {lookup("盤點單號", "tradeno", "seekchkst", "sgoods").width(15),
+                   lookup("庫       別", "stno", "seekstock", "stock").width(10),
+                   options("報表格式", "counted", {"預盤表", "實盤表"}).span(6).startingWith(1),
+                   choice("排序方式", "order", {"依建立順序", "庫別+貨號", "貨號+庫別", "廠牌+庫別+貨號", "廠牌+貨號+庫別"})},
+        .layout = "rpchkst1",
+        .columns = {{"序", "pkno", 13, Whole},
+                    {"貨品代號", "goodno", 30},
+                    {"貨品名稱", "goodname", 52, Wrapped},
+                    {"目前庫存", "baseqty", 23, Quantity, true},
+                    {"實際盤點", "factqty", 23, Quantity, true},
+                    {"盤盈/虧", "tradeqty", 23, Quantity, true},
+                    {"成本", "cost", 21, Price}},
+        .rows = countedLines,
+        .complete = chooseCountSheet,
+        .opened = ofCount,
+        .adjustment = {.choices = {{"格式", "kind", {"實盤表", "預盤表"}}, {"廠牌", "brand"}},
+                       .layouts = {"rpchkst1", "rpchkst", "rpchkst1m", "rpchkstm"}},
+    };
+}
+}
+
+void addStockReports(WindowTable &windows) {
+    for (const ReportSpec &report : {stockByWarehouse(), stockOfGoods(), countSheets()}) addReportWindow(windows, report);
+}

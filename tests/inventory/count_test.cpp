@@ -1,0 +1,185 @@
+#include "base/big5.h"
+#include "inventory/stock_desk.h"
+#include "trade/stock.h"
+
+namespace {
+struct CountWindow : StockDesk {
+    CountWindow() {
+        move("W1", "A", 10);
+        move("W1", "C", 4);
+        move("W2", "A", 3);
+    }
+    void move(const char *warehouse, const char *goods, int quantity) {
+        shop.store.write([&] { addToStock(shop.store, warehouse, {goods, quantity}); });
+    }
+    void save(RecordWindow &window) {
+        if (window.state() == Editing::Adding) shop.messages.answers = {Answer::No};
+        window.press("savebtn");
+    }
+    /// Imports a file of this name and content.
+    void import(RecordWindow &window, const char *name, const QByteArray &content) {
+        QFile file(shop.folder.filePath(name));
+        if (!content.isEmpty() && file.open(QFile::WriteOnly)) file.write(content);
+        file.close();
+        inDialog([&](QWidget &dialog) {
+            choose(dialog, {{"file", file.fileName()}});
+            picture(dialog, "chkstockin");
+            click(dialog, "import");
+            dialog.close();
+        });
+        click(window, "import");
+    }
+    void setUpImport(char format) {
+        using enum Setting;
+        for (Setting on : {stock_import_enabled, stock_imp_goods_sel, stock_imp_qty_sel, stock_imp_wh_sel}) shop.settings.set(on, true);
+        shop.settings.set(stock_import_format, format);
+        for (const auto &[setting, value] :
+             {std::pair(stock_imp_wh_start, 5), {stock_imp_wh_len, 2}, {stock_imp_goods_start, 7}, {stock_imp_goods_len, 4},
+              {stock_imp_qty_start, 11}, {stock_imp_qty_len, 6}, {stock_csv_goods_col, 3}, {stock_csv_qty_col, 1}, {stock_csv_wh_col, 2}})
+            shop.settings.set(setting, value);
+    }
+    static QString lines(RecordWindow &window) {
+        return all(window.lines()->lines(), {"pkno", "goodno", "stno", "baseqty", "factqty", "cost"});
+    }
+};
+}
+
+TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
+    shop.settings.set(Setting::log_change_log, true);
+    in("chkstock", [&](RecordWindow &window) {
+        press(window, Qt::Key_A, Qt::AltModifier);
+        press(window, Qt::Key_F6);
+        type(window, "A\rW1\r\r8\r");
+        EXPECT_EQ(lines(window), "1:A:W1:10:8:90");
+        picture(window, "chkstock-adding");
+        move("W1", "A", -3); // sold meanwhile
+        save(window);
+        picture(window, "chkstock");
+        EXPECT_EQ(held(), "W1:A:5 W1:C:4 W2:A:3");
+
+        press(window, Qt::Key_E, Qt::AltModifier);
+        press(window, Qt::Key_F6);
+        type(window, "\r\r\r\r");
+        save(window);
+        EXPECT_EQ(held(), "W1:A:5 W1:C:4 W2:A:3") << "passing the cells reads nothing";
+
+        press(window, Qt::Key_E, Qt::AltModifier);
+        press(window, Qt::Key_F6);
+        type(window, "\rW2\r");
+        EXPECT_EQ(lines(window), "1:A:W2:3:8:90");
+        press(window, Qt::Key_Backtab, Qt::ShiftModifier);
+        type(window, "W1\r");
+        EXPECT_EQ(lines(window), "1:A:W1:7:8:90") << "the book without this count";
+        save(window);
+        EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
+
+        shop.messages.answers = {Answer::Yes};
+        window.press("delbtn");
+    });
+    EXPECT_EQ(held(), "W1:A:7 W1:C:4 W2:A:3");
+    EXPECT_EQ(shop.store.find("goods", "goodno", "A")["quantity"].number(), 10);
+    const auto logged = [](const Row &entry) {
+        QStringList values;
+        for (int i = 0; i < entry.size(); ++i) values << entry.at(i).text();
+        return values.contains("C00001") && values.contains("COMMIT");
+    };
+    EXPECT_EQ(std::ranges::count_if(shop.log.entries(), logged), 3);
+}
+
+TEST_F(CountWindow, IsFilledFromAWarehouseOrFromTickedGoods) {
+    in("chkstock", [&](RecordWindow &window) {
+        window.press("newbtn");
+        click(window, "fill");
+        EXPECT_EQ(lines(window), "1:A:W1:10:10:100 2:A:W2:3:3:100 3:C:W1:4:4:40");
+        window.form().setValue("stno", "W2");
+        shop.messages.answers = {Answer::No, Answer::Yes};
+        click(window, "fill");
+        EXPECT_EQ(window.lines()->lines().size(), 3u);
+        click(window, "fill");
+        inDialog([](QWidget &list) {
+            choose(list, {{"xbkindno", "M"}, {"xekindno", "O"}});
+            click(list, "load");
+            click(list, "all");
+            picture(list, "ogoodadd");
+            press(list, Qt::Key_F3);
+        });
+        click(window, "batch");
+        EXPECT_EQ(lines(window), "1:A:W2:3:3:100 2:C:W2:0:0:40");
+        save(window);
+        EXPECT_EQ(all({window.record()}, {"tradeno", "imaxno"}), "C00001:2");
+    });
+}
+
+TEST_F(CountWindow, SheetsShowOneWarehouseAndTheFirstOneNoResult) {
+    shop.add("sgoods", {{"tradeno", "COUNT-OF-MARCH"}, {"stno", "W1"}});
+    for (const auto &[goods, warehouse] : {std::pair("A", "W1"), {"C", "W2"}})
+        shop.add("sgitem", {{"tradeno", "COUNT-OF-MARCH"}, {"goodno", goods}, {"stno", warehouse}, {"baseqty", 10}, {"factqty", 77}});
+    const QString toCount = printed("pchkstock", {{"counted", 0}}, {"COUNT-OF-MARCH"});
+    EXPECT_HOLDS(toCount, "烏龍茶 10");
+    EXPECT_FALSE(toCount.contains("77") || toCount.contains("花生"));
+    EXPECT_HOLDS(printed("pchkstock", {{"stno", "W2"}, {"order", 3}}, {"COUNT-OF-MARCH"}), "花生 10 77");
+    printed("pchkstock", {{"stno", ""}}, {"COUNT-OF-MARCH"});
+    EXPECT_EQ(shop.messages.last(), "S無資料");
+}
+
+TEST_F(CountWindow, StockIsPrintedAsStoredOrAsOfADay) {
+    shop.settings.set(Setting::rpt_stock_recalc_option, true);
+    for (const int day : {10, 11}) {
+        const QString number = QString::number(day);
+        shop.add("inp", {{"tradeno", number}, {"stno", "W2"}, {"tradedate", QDate(2026, 3, day)}});
+        shop.add("ipitem", {{"tradeno", number}, {"goodno", "C"}, {"tradeqty", day}});
+    }
+    EXPECT_HOLDS(printed("pdgqty", {{"kindno", "T"}}), "總計 2 筆 13");
+    EXPECT_HOLDS(printed("pdgqty", {{"recompute", 1}, {"plain", 1}, {"lastday", QDate(2026, 3, 10)}}), "C 花生 W2 倉庫 10 斤 總計 1 筆");
+    printed("pdgqty", {{"recompute", 1}, {"xestno", "W1"}});
+    EXPECT_EQ(shop.messages.last(), "W無此資料");
+    EXPECT_HOLDS(printed("pgqty"), "總計 3 筆 17");
+    EXPECT_HOLDS(printed("pgqty", {{"noempty", 1}}), "總計 2 筆 17");
+}
+
+TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
+    setUpImport('0');
+    in("chkstock", [&](RecordWindow &window) {
+        window.press("newbtn");
+        import(window, "a.txt", big5::encode(u"花生W1C        1\r\n    W1471    2kg\r\n\r\n    W1A        5\r\n    W2X9       6\r\n"));
+        EXPECT_EQ(lines(window), "1:A:W1:10:7:100 2:C:W1:4:1:40 3:X9:W2:0:6:0");
+        EXPECT_HOLDS(shop.messages.last(), "X9");
+
+        setUpImport('2');
+        shop.messages.answers = {Answer::No};
+        import(window, "b.csv", "count,where,what\n9,W1,C\n2,W2,471\n");
+        EXPECT_EQ(lines(window), "1:A:W1:10:7:100 2:C:W1:4:9:40 3:X9:W2:0:6:0 4:A:W2:3:2:100");
+        save(window);
+
+        window.press("editbtn");
+        shop.messages.answers = {Answer::Yes};
+        import(window, "c.csv", "count,where,what\n8,W1,A\n");
+        EXPECT_EQ(lines(window), "1:A:W1:10:8:100");
+        save(window);
+    });
+    EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
+}
+
+TEST_F(CountWindow, AFileThatCannotBeTakenIsToldAndChangesNoLine) {
+    const struct {
+        const char *name, *content, *told;
+        int goodsColumn = 3;
+    } cases[] = {{"a.txt", "-\n1,W1,A", "與選擇的標準型態不一致"},
+                 {"none.csv", "", "找不到檔案"},
+                 {"a.csv", "-\n1,W1,A", "未設定貨品代號的位置", 0},
+                 {"a.csv", "-\n1,W1,A\n1,W1", "第3行第3欄"},
+                 {"a.csv", "-\n60000,W1,A\n40000,W1,471", "超過 99999.9999"}};
+    setUpImport('2');
+    in("chkstock", [&](RecordWindow &window) {
+        window.press("newbtn");
+        click(window, "fill");
+        const QString before = lines(window);
+        for (const auto &c : cases) {
+            shop.settings.set(Setting::stock_csv_goods_col, c.goodsColumn);
+            shop.messages.answers = {Answer::Yes};
+            import(window, c.name, c.content);
+            EXPECT_HOLDS(shop.messages.last(), c.told);
+            EXPECT_EQ(lines(window), before);
+        }
+    });
+}

@@ -1,0 +1,251 @@
+#include "inventory/stock_desk.h"
+#include <QContextMenuEvent>
+#include <QLineEdit>
+
+namespace {
+struct PurchaseWindow : StockDesk {
+    /// Begins a purchase from S1 and goes to its lines.
+    static void begin(RecordWindow &window) {
+        press(window, Qt::Key_A, Qt::AltModifier);
+        type(window, "\rS1\r");
+        press(window, Qt::Key_F6);
+    }
+    void save(RecordWindow &window) {
+        if (window.state() == Editing::Adding) shop.messages.answers = {Answer::No};
+        press(window, Qt::Key_F3);
+    }
+    QString lines(std::initializer_list<const char *> fields) {
+        return all(shop.store.read("SELECT * FROM ipitem ORDER BY tradeno, line_no"), fields);
+    }
+    void addPurchase(const char *number, QDate day, int lines, const char *supplier = "S1") {
+        shop.add("inp", {{"tradeno", number}, {"supno", supplier}, {"tradedate", day}, {"paydate", day}, {"monthsec", "011503"},
+                         {"amount", 100 * lines}, {"tax", 5 * lines}, {"tamount", 105 * lines}});
+        for (int i = 1; i <= lines; ++i)
+            shop.add("ipitem", {{"tradeno", number}, {"supno", supplier}, {"tradedate", day}, {"line_no", i},
+                                {"goodno", "A"}, {"tradeqty", 2}, {"saleprice", 50}});
+    }
+};
+}
+
+TEST_F(PurchaseWindow, ADeliveryNoteIsTypedWithoutAMouse) {
+    shop.settings.set(Setting::goods_match_mode, '1');
+    shop.settings.set(Setting::goods_unit_conv, true);
+    shop.settings.set(Setting::sys_qty_decimals, 2);
+    shop.settings.set(Setting::goods_catty_unit, "斤");
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        inDialog([](QWidget &units) {
+            press(units, Qt::Key_Down);
+            press(units, Qt::Key_Return);
+        });
+        type(window, "471\r");
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        type(window, "2\r1200\r");
+        inDialog([](QWidget &catties) {
+            picture(catties, "getqty");
+            for (const char *keys : {"3\r", "8\r"}) {
+                QCoreApplication::processEvents();
+                type(catties, keys);
+            }
+        });
+        type(window, "C\r");
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        type(window, "\r\rX\r");
+        EXPECT_EQ(shop.messages.last(), "S 資料不存在,請重新輸入");
+        type(window, "\b");
+        EXPECT_EQ(window.form().value("supname").text(), "山茶行");
+        EXPECT_EQ(window.form().value("tamount").number(), 2667);
+        picture(window, "input-adding");
+        save(window);
+        picture(window, "input");
+    });
+    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"tradeno", "stno", "payment", "monthsec", "addresss", "tax"}),
+              "P00001:W1:月結 30 天內期票:011504:台北市中山路1號:127");
+    EXPECT_EQ(lines({"line_no", "supno", "goodno", "goodno2", "wtradeqty", "wsaleprice", "rem"}),
+              "1:S1:BOX:A:24:100: 2:S1:C:C:3.5:40:3.00斤8.00兩");
+    EXPECT_EQ(held(), "W1:A:24 W1:C:3.5");
+}
+
+TEST_F(PurchaseWindow, PassingALineKeepsWhatItMovedAndNothingIsTakenBackTwice) {
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        type(window, "BOX\r2\r600\r");
+        save(window);
+        shop.store.write([&] { shop.store.execute("UPDATE goods SET pqty=? WHERE goodno='BOX'", {10}); });
+        press(window, Qt::Key_E, Qt::AltModifier);
+        press(window, Qt::Key_F6);
+        type(window, "\r\r660\r");
+        save(window);
+        EXPECT_EQ(held(), "W1:BOX:24");
+
+        in("input", [&](RecordWindow &other) {
+            shop.messages.answers = {Answer::Yes};
+            other.press("delbtn");
+        });
+        shop.messages.answers = {Answer::Yes};
+        window.press("delbtn");
+    });
+    EXPECT_EQ(held() + lines({"goodno"}), "");
+}
+
+TEST_F(PurchaseWindow, AFailedSaveKeepsWhatWasTypedAndItsNumber) {
+    const auto run = [&](const char *sql) { shop.store.write([&] { shop.store.execute(sql); }); };
+    run("CREATE TRIGGER broken BEFORE INSERT ON ipitem BEGIN SELECT RAISE(ABORT, 'disk'); END");
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        type(window, "A\r5\r130");
+        press(window, Qt::Key_F3);
+        EXPECT_HOLDS(shop.messages.last(), "S存檔不成功,請重存!");
+        EXPECT_EQ(held(), "");
+        run("DROP TRIGGER broken");
+        save(window);
+    });
+    EXPECT_EQ(lines({"tradeno", "saleprice"}), "P00001:130");
+    EXPECT_EQ(held(), "W1:A:5");
+}
+
+TEST_F(PurchaseWindow, TickedGoodsAreFilledLikeTypedOnesAndTypedNumbersOrderTheLines) {
+    shop.settings.set(Setting::goods_unit_conv, true);
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        inDialog([](QWidget &list) { press(list, Qt::Key_Escape); });
+        click(window, "batch");
+        EXPECT_EQ(shop.messages.last(), "S 無資料代入");
+        inDialog([](QWidget &list) {
+            type(list, "\r\r\r");
+            for (const char *keys : {" \r4\r", " \r2\r"}) type(list, keys);
+            picture(list, "ipgoodadd");
+            press(list, Qt::Key_F3);
+        });
+        click(window, "batch");
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        press(window, Qt::Key_F6);
+        press(window, Qt::Key_Backtab, Qt::ShiftModifier);
+        type(window, "9\r\r\r\r\r\r\r");
+        save(window);
+    });
+    EXPECT_EQ(lines({"line_no", "goodno", "goodno2", "wtradeqty", "saleprice"}), "1:BOX:A:24:0 2:A:A:4:100");
+}
+
+TEST_F(PurchaseWindow, CellsOfferSearchEarlierPricesAndRemark) {
+    shop.settings.set(Setting::pur_default_price, '2');
+    addPurchase("OLD", QDate(2026, 1, 5), 1);
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        inDialog([](QWidget &search) {
+            picture(search, "getgoods1");
+            type(search, "471\r");
+        });
+        QContextMenuEvent rightClick(QContextMenuEvent::Mouse, {}, {});
+        QApplication::sendEvent(QApplication::focusWidget(), &rightClick);
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        type(window, "3\r");
+        inDialog([](QWidget &prices) { press(prices, Qt::Key_Return); });
+        press(window, Qt::Key_F2);
+        inDialog([](QWidget &remark) { type(remark, "wet\r"); });
+        click(window, "lineremark");
+        EXPECT_EQ(all(window.lines()->lines(), {"goodno", "tradeqty", "saleprice", "rem"}), "A:3:50:wet");
+    });
+}
+
+TEST_F(PurchaseWindow, TaxRateAndPricesWithoutTax) {
+    shop.settings.set(Setting::pur_tax_editable, true);
+    in("input", [&](RecordWindow &window) {
+        const auto totals = [&] { return all({window.draft()}, {"taxrate", "amount", "tax", "tamount"}); };
+        begin(window);
+        type(window, "A\r2\r105\r");
+        click(window, "taxout");
+        EXPECT_EQ(totals(), "5:200:10:210");
+        for (const auto &[key, expected] : {std::pair(Qt::Key_Escape, "5:200:10:210"), {Qt::Key_Return, "8:200:16:216"}}) {
+            inDialog([key = key](QWidget &dialog) {
+                type(dialog, "\b8");
+                press(dialog, key);
+            });
+            click(window, "taxrate");
+            EXPECT_EQ(totals(), expected);
+        }
+        click(window, "serials");
+        EXPECT_EQ(shop.messages.last(), "S 此功能在查詢狀態下才可以使用");
+    });
+}
+
+TEST_F(PurchaseWindow, IsFoundByNumberOrAmongThoseOfAPeriod) {
+    addPurchase("P1", shop.clock.today(), 1, "S10");
+    addPurchase("P2", shop.clock.today(), 1);
+    addPurchase("P3", QDate(2026, 1, 5), 1);
+    inDialog([](QWidget &query) {
+        picture(query, "inpsfmt");
+        inDialog([](QWidget &list) { press(list, Qt::Key_Return); });
+        type(query, "\rS1\r\r\r");
+    });
+    EXPECT_EQ(desk.open("inpsfmt").value_or(Value()).text(), "P2");
+    inDialog([](QWidget &query) {
+        type(query, "P3\r");
+        QCoreApplication::processEvents();
+        EXPECT_EQ(query.findChild<Form *>()->value("xendno").date(), QDate(2026, 1, 5));
+        type(query, "\r");
+    });
+    EXPECT_EQ(desk.open("inpsfmt").value_or(Value()).text(), "P3");
+}
+
+TEST_F(PurchaseWindow, TheFormHasTenLinesOnAPage) {
+    addPurchase("P1", QDate(2026, 1, 5), 11);
+    addPurchase("P2", QDate(2026, 1, 5), 10);
+    const QString two = printed("pinput", {}, {"P1"}), one = printed("pinput", {}, {"P2"});
+    EXPECT_HOLDS(two, "11 A 烏龍茶 2 罐 50 100 ***以下空白*** 送貨方式");
+    EXPECT_HOLDS(two, "壹仟壹佰伍拾伍圓整");
+    EXPECT_HOLDS(two, "共 2 頁");
+    EXPECT_HOLDS(one, "共 1 頁");
+    EXPECT_FALSE(one.contains("以下空白"));
+}
+
+TEST_F(PurchaseWindow, ReportsCountEachPurchaseOnce) {
+    shop.add("sup", {{"supno", "S2"}, {"supname", "海產行"}});
+    addPurchase("P1", QDate(2026, 1, 5), 3);
+    addPurchase("P2", QDate(2025, 12, 5), 1, "S2");
+    const QString details = printed("pdayia");
+    EXPECT_HOLDS(details, "總計 4 筆 8 400 20");
+    EXPECT_LT(details.indexOf("P2"), details.indexOf("P1"));
+    const QString payments = printed("pdaysis", {{"kind", 1}, {"xbeginno", QDate(2026, 1, 1)}});
+    EXPECT_HOLDS(payments, "廠商代號：S1");
+    EXPECT_HOLDS(payments, "總計 1 筆 315");
+
+    const QString statements = printed("psupde3");
+    for (const char *part : {"S1 山茶行", "應付合計 315", "S2 海產行", "應付合計 105"}) EXPECT_HOLDS(statements, part);
+    printed("psupde3", {{"lxbeginno", "S2"}, {"lxendno", "S1"}});
+    EXPECT_EQ(shop.messages.last(), "S無此查詢資料");
+}
+
+TEST_F(PurchaseWindow, F4StopsTheStatementsAfterTheOneInSight) {
+    addPurchase("P1", QDate(2026, 1, 5), 1);
+    addPurchase("P2", QDate(2026, 1, 5), 1, "S2");
+    shop.add("sup", {{"supno", "S2"}});
+    int previews = 0;
+    in<QDialog>("psupde3", [&](QDialog &window) {
+        QTimer watch;
+        QObject::connect(&watch, &QTimer::timeout, [&] {
+            auto *preview = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            if (!preview || preview == &window || preview->inherits("QProgressDialog")) return;
+            ++previews;
+            QTest::keyClick(preview, Qt::Key_F4);
+            preview->done(0);
+        });
+        watch.start(5);
+        click(window, "prvbtn");
+    });
+    EXPECT_EQ(previews, 1);
+}
+
+TEST_F(PurchaseWindow, ASupplierIsAddedAndFoundByAPartOfThePhone) {
+    shop.settings.set(Setting::ui_no_continue_after_save, true);
+    in("sup", [&](RecordWindow &window) {
+        press(window, Qt::Key_A, Qt::AltModifier);
+        type(window, "S2\r\rFish");
+        picture(window, "sup");
+        press(window, Qt::Key_F3);
+        inDialog([](QWidget &query) { type(query, "\r700\r\r\r"); });
+        window.press("seabtn");
+        EXPECT_EQ(window.record()["supno"].text(), "S1");
+    });
+    EXPECT_EQ(all({shop.store.find("sup", "supno", "S2")}, {"supname", "datadate", "taxmark"}), "Fish:2026-03-16:0");
+}

@@ -1,0 +1,112 @@
+#include "inventory/stock_desk.h"
+#include "support/test_cashier.h"
+#include "trade/void.h"
+
+namespace {
+/// A shop in which all that moves stock happens at random, over some weeks.
+struct BusyShop : StockDesk, testing::WithParamInterface<bool> {
+    std::optional<TestCashier> cashier;
+
+    BusyShop() {
+        TestCashier::stockUp(shop);
+        shop.settings.set(Setting::pos_default_store, "W1");
+        shop.settings.set(Setting::goods_unit_conv, GetParam());
+        shop.settings.set(Setting::sys_qty_decimals, 3);
+        shop.settings.set(Setting::pur_avgcost_restore, true);
+        cashier.emplace(shop, 15);
+    }
+
+    int upTo(int highest) { return cashier->upTo(highest); }
+    /// A purchase of G0 would ask for the unit.
+    QString anyGoods(bool purchase) { return QString("G%1").arg(purchase ? 1 + upTo(8) : upTo(9)); }
+    QString anyWarehouse() { return upTo(1) ? "W1" : "W2"; }
+    Decimal anyQuantity() { return Decimal::fromUnits(qint64(upTo(200000) - 20000) * 10); }
+    Row anyOf(const QString &source) {
+        const Rows rows = shop.store.read("SELECT * FROM " + source + " ORDER BY id");
+        return rows.empty() ? Row() : rows[upTo(int(rows.size()) - 1)];
+    }
+
+    /// Types a value into a cell.
+    static void fill(RecordWindow &window, Row &line, const char *column, const Value &value) {
+        line.set(column, value);
+        window.lines()->filled(line, column);
+    }
+
+    /// Adds, edits or deletes a purchase or a count.
+    void workOnDocument(bool purchase) {
+        in(purchase ? "input" : "chkstock", [&](RecordWindow &window) {
+            const Row stored = upTo(1) ? anyOf(purchase ? "inp" : "sgoods") : Row();
+            if (stored) window.goTo(stored["tradeno"]);
+            if (stored && upTo(2) == 0) {
+                shop.messages.answers = {Answer::Yes};
+                return window.press("delbtn");
+            }
+            window.press(stored ? "editbtn" : "newbtn");
+            window.form().setValue("stno", anyWarehouse());
+            Rows lines = window.lines()->lines();
+            if (!lines.empty() && upTo(1)) lines.erase(lines.begin());
+            lines.resize(lines.size() + upTo(3), shop.store.blank(purchase ? "ipitem" : "sgitem"));
+            for (Row &line : lines) {
+                if (line["goodno"].isBlank() || upTo(3) == 0) fill(window, line, "goodno", anyGoods(purchase));
+                if (!purchase && upTo(1)) fill(window, line, "stno", anyWarehouse());
+                if (upTo(2)) fill(window, line, purchase ? "tradeqty" : "factqty", anyQuantity());
+            }
+            window.lines()->setLines(lines);
+            if (!stored) shop.messages.answers = {Answer::No};
+            window.press("savebtn");
+            EXPECT_EQ(window.state(), Editing::Browsing) << shop.messages.last().toStdString();
+        });
+    }
+
+    void work(int steps) {
+        for (; steps > 0; --steps) {
+            shop.clock.time = shop.clock.time.addSecs(5 * 3600);
+            const int what = upTo(9);
+            if (what < 4) {
+                workOnDocument(what < 2);
+            } else if (what < 8) {
+                startSale(shop, cashier->sale);
+                cashier->fill();
+                cashier->pay();
+                cashier->save(false);
+            } else if (const Row sale = anyOf("outp WHERE outmark=0")) {
+                voidSale(shop, sale["tradeno"].text());
+            }
+        }
+    }
+
+    void expectTheRebuildToChangeNothing() {
+        const auto stock = [&] { return held() + all(shop.store.read("SELECT * FROM goods"), {"quantity"}); };
+        const QString before = stock();
+        in<QDialog>("chkqty", [](QDialog &window) {
+            picture(window, "chkqty");
+            click(window, "rebuild");
+        });
+        EXPECT_EQ(shop.messages.last(), "S 更新完成");
+        EXPECT_EQ(stock(), before);
+        EXPECT_GT(held().count(' '), 10);
+    }
+};
+}
+
+TEST_P(BusyShop, TheRebuildChangesNoQuantityBeforeOrAfterACarryForward) {
+    work(70);
+    const QDate lastDay = shop.clock.today().addDays(-5);
+    expectTheRebuildToChangeNothing();
+
+    in<QDialog>("clstran", [&](QDialog &window) {
+        choose(window, {{"lastday", lastDay}});
+        picture(window, "clstran");
+        shop.messages.answers = {Answer::Yes};
+        click(window, "carry");
+    });
+    EXPECT_EQ(shop.messages.last(), "S刪除完畢!請重新進入系統!");
+    EXPECT_EQ(shop.messages.asked.filter("張單據尚未結清").size(), 1);
+    EXPECT_GT(shop.store.readValue("SELECT tradedate FROM outp ORDER BY 1").date(), lastDay);
+    expectTheRebuildToChangeNothing();
+
+    work(30);
+    expectTheRebuildToChangeNothing();
+}
+
+INSTANTIATE_TEST_SUITE_P(UnitConversion, BusyShop, testing::Bool());

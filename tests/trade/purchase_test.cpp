@@ -1,0 +1,212 @@
+#include "support/test_shop.h"
+#include "trade/purchase.h"
+#include "trade/purchase_line.h"
+#include "trade/supplier_statement.h"
+
+namespace {
+Decimal number(const char *text) { return Decimal::from(QString(text)); }
+
+struct Bought {
+    const char *goods;
+    int quantity, price;
+};
+
+struct Purchases {
+    TestShop shop;
+    Row header;
+    Rows lines;
+
+    Purchases(int stock = 10, int cost = 100) {
+        shop.settings.set(Setting::sys_price_decimals, 2);
+        shop.settings.set(Setting::pur_avgcost_restore, true);
+        shop.add("goods", {{"goodno", "A"}, {"quantity", stock}, {"cost", cost}});
+        shop.add("goods", {{"goodno", "BOX"}, {"pgoodno", "A"}, {"pqty", 12}});
+    }
+    void write(int taxKind, const std::vector<Bought> &bought, const char *warehouse = "W1") {
+        header = shop.store.blank("inp");
+        startPurchase(shop, header);
+        header.take({{"tradeno", "P1"}, {"taxmark", taxKind}, {"stno", warehouse}});
+        lines.clear();
+        for (const Bought &each : bought) {
+            Row &line = lines.emplace_back(shop.store.blank("ipitem"));
+            line.take({{"tradeqty", each.quantity}, {"saleprice", each.price}});
+            setGoods(shop, header, line, shop.store.find("goods", "goodno", each.goods));
+        }
+    }
+    /// In the place of the stored one, if there is one.
+    void save() {
+        shop.store.write([&] {
+            bookPurchase(shop, shop.store.find("inp", "tradeno", "P1"), header, lines);
+            clear();
+            shop.store.insert("inp", header);
+            for (const Row &line : lines) shop.store.insert("ipitem", line);
+        });
+    }
+    void erase() {
+        shop.store.write([&] {
+            takeBackPurchase(shop, shop.store.find("inp", "tradeno", "P1"));
+            clear();
+        });
+    }
+    void clear() {
+        shop.store.execute("DELETE FROM inp");
+        shop.store.execute("DELETE FROM ipitem");
+    }
+    QString stockAndCost(const char *code = "A") {
+        const Row goods = shop.store.find("goods", "goodno", code);
+        return goods["quantity"].text() + " at " + goods["cost"].text();
+    }
+    QString all(const char *field) const {
+        QStringList values;
+        for (const Row &line : lines) values << line[field].number().text();
+        return values.join(' ');
+    }
+};
+}
+
+TEST(Purchase, MovesTheAverageCostAndAnUnchangedSaveLeavesIt) {
+    const struct {
+        int stock, taxKind;
+        std::vector<Bought> bought;
+        const char *after, *deleted;
+    } cases[] = {
+        {10, 1, {{"A", 5, 130}}, "15 at 110", "10 at 100"},
+        {10, 2, {{"A", 5, 105}}, "15 at 100", "10 at 100"},
+        {0, 2, {{"A", 5, 210}}, "5 at 200", "0 at 200"},
+        {-15, 1, {{"A", 5, 130}}, "-10 at 100", "-15 at 100"},
+        {10, 3, {{"A", 5, 130}, {"A", 5, 150}}, "20 at 120", "10 at 100"},
+        {6, 1, {{"BOX", 2, 600}}, "30 at 60", "6 at 100"},
+    };
+    for (const auto &c : cases) {
+        Purchases test(c.stock);
+        test.shop.settings.set(Setting::goods_unit_conv, true);
+        test.write(c.taxKind, c.bought);
+        test.save();
+        EXPECT_EQ(test.stockAndCost(), c.after);
+        test.save();
+        EXPECT_EQ(test.stockAndCost(), c.after) << "saved again";
+        test.erase();
+        EXPECT_EQ(test.stockAndCost(), c.deleted);
+    }
+}
+
+TEST(Purchase, ACostMayPassBelowZeroButNotEndThere) {
+    Purchases test;
+    test.write(1, {{"A", 5, 200}});
+    test.save();
+    test.shop.store.write([&] { test.shop.store.execute("UPDATE goods SET quantity=?, cost=?", {6, 110}); });
+    test.write(1, {{"A", 5, 206}});
+    test.save();
+    EXPECT_EQ(test.stockAndCost(), "6 at 115");
+    test.erase();
+    EXPECT_EQ(test.stockAndCost(), "1 at 115");
+}
+
+TEST(Purchase, AnEditMovesTheWarehouseAndWithoutRestoringNoCost) {
+    Purchases test;
+    test.shop.settings.set(Setting::pur_avgcost_restore, false);
+    test.write(1, {{"A", 5, 130}, {"BOX", 2, 600}});
+    test.save();
+    EXPECT_EQ(test.stockAndCost("BOX"), "24 at 50") << "without conversion, as the rebuild counts it";
+    test.write(1, {{"A", 7, 500}}, "W2");
+    test.save();
+    EXPECT_EQ(test.stockAndCost(), "17 at 110");
+    QStringList held;
+    for (const Row &row : test.shop.store.read("SELECT * FROM dgoods WHERE quantity <> 0"))
+        held << row["stno"].text() + row["goodno"].text() + row["quantity"].text();
+    EXPECT_EQ(held, QStringList("W2A7"));
+}
+
+TEST(Purchase, TaxesOfTheLinesMakeUpThatOfTheHeader) {
+    const struct {
+        int taxKind;
+        std::vector<Bought> bought;
+        std::optional<int> typedTax;
+        int tax, total, included;
+        const char *lineTaxes;
+    } cases[] = {
+        {1, {{"A", 1, 10}, {"A", 1, 10}, {"A", 1, 10}}, {}, 2, 32, 0, "0 1 1"},
+        {2, {{"A", 1, 105}}, {}, 0, 105, 5, "5"},
+        {2, {{"BOX", 1, 0}, {"A", 1, 11}, {"A", 1, 11}, {"A", 0, 50}}, {}, 0, 22, 1, "0 0 1"},
+        {3, {{"A", 1, 105}}, {}, 0, 105, 0, "0"},
+        {0, {{"A", 1, 105}}, {}, 0, 105, 0, "0"},
+        {1, {{"A", 2, 100}}, 0, 10, 210, 0, "10"},
+        {1, {{"A", 2, 100}}, 12, 12, 212, 0, "12"},
+    };
+    for (const auto &c : cases) {
+        Purchases test;
+        test.shop.settings.set(Setting::pur_tax_editable, c.typedTax.has_value());
+        test.write(c.taxKind, c.bought);
+        test.header.set("tax", c.typedTax.value_or(99));
+        test.save();
+        EXPECT_EQ(test.header["tax"].number(), c.tax) << c.lineTaxes;
+        EXPECT_EQ(test.header["tamount"].number(), c.total) << c.lineTaxes;
+        EXPECT_EQ(test.header["tax2"].number(), c.included) << c.lineTaxes;
+        EXPECT_EQ(test.all("taxamt"), c.lineTaxes);
+    }
+}
+
+TEST(Purchase, RefusesMoreLinesThanItCanNumber) {
+    Purchases test;
+    test.write(1, std::vector<Bought>(1000, {"A", 1, 1}));
+    EXPECT_THROW(test.save(), Refusal);
+    test.lines.pop_back();
+    test.save();
+    EXPECT_EQ(test.shop.store.readValue("SELECT line_no FROM ipitem ORDER BY id DESC").number(), 999);
+}
+
+TEST(Purchase, CattiesAndTaelsMakeQuantityAndRemark) {
+    for (const auto &[decimals, quantity, remark] : {std::tuple(2, "3.5", "3.00斤8.00兩"), {0, "4", "3斤8兩"}}) {
+        Purchases test;
+        test.shop.settings.set(Setting::sys_qty_decimals, decimals);
+        test.write(1, {{"BOX", 1, 1}});
+        Row &line = test.lines.front();
+        line.take({{"ttradeqty", 3}, {"ttradeqty2", 8}});
+        weighLine(test.shop, line);
+        EXPECT_EQ(line["tradeqty"].number(), number(quantity));
+        EXPECT_EQ(line["wtradeqty"].number(), number(quantity) * 12);
+        EXPECT_EQ(line["rem"].text(), remark);
+    }
+}
+
+TEST(Purchase, TheLastPriceIsThatOfThisSupplier) {
+    Purchases test;
+    test.shop.settings.set(Setting::pur_default_price, '1');
+    for (const auto &[supplier, day, price] : {std::tuple("S1", 9, 70), {"S1", 2, 60}, {"S2", 12, 80}})
+        test.shop.add("ipitem", {{"goodno", "A"}, {"supno", supplier}, {"tradedate", QDate(2026, 3, day)}, {"saleprice", price}});
+    for (const auto &[supplier, typed, picked] : {std::tuple("S1", 70, 70), {"S3", 0, 100}}) {
+        Row line = test.shop.store.blank("ipitem");
+        const Row header{{"supno", supplier}};
+        setGoods(test.shop, header, line, test.shop.store.find("goods", "goodno", "A"));
+        EXPECT_EQ(line["saleprice"].number(), typed);
+        EXPECT_EQ(pickedLine(test.shop, header, "A", 1)["saleprice"].number(), picked);
+    }
+}
+
+TEST(SupplierStatement, TakesMonthsOfBothCalendarsAndEachPurchasesOwnRate) {
+    TestShop shop;
+    const auto add = [&](const char *number, const char *month, int total, int paid, const Row &more = {}) {
+        Row purchase = shop.store.blank("inp");
+        purchase.take({{"tradeno", number}, {"supno", "S1"}, {"monthsec", month}, {"tamount", total}, {"amount", total}, {"moneypay", paid}});
+        if (more) purchase.take(more);
+        shop.add("inp", purchase);
+    };
+    add("P1", "202602", 100, 40);
+    add("P2", "", 7, 0, {{"exrate", 30}});
+    add("P3", "011503", 110, 0, {{"taxmark", 2}, {"taxrate", 10}});
+    add("P4", "202603", 100, 100, {{"taxmark", 2}});
+    add("P5", "202603", 50, 60);
+    add("P6", "011504", 999, 0);
+    for (const char *month : {"011503", "202603"}) {
+        const SupplierStatement statement = supplierStatement(shop, "S1", month);
+        QStringList rows;
+        for (const Row &row : statement.rows) rows << row["tradeno"].text() + '=' + row["tamount"].text();
+        EXPECT_EQ(rows.join(' '), "上期未付=270 P3=110 P5=50") << month;
+        EXPECT_EQ(statement.unpaid, 100);
+        EXPECT_EQ(statement.amount, 100 + 95 + 50);
+        EXPECT_EQ(statement.tax, 10 + 5);
+        EXPECT_EQ(statement.paid, 160);
+    }
+    EXPECT_EQ(supplierStatement(shop, "S1", "011506").rows.size(), 1u) << "only what is still open";
+    EXPECT_TRUE(supplierStatement(shop, "S2", "011503").rows.empty());
+}
