@@ -13,7 +13,9 @@ LinesSpec countLines() {
         .table = "sgitem",
         .link = "tradeno",
         .order = "pkno, id",
-        .columns = {{.field = text("貨品代號", "goodno").opens("seekgood"), .characters = 13, .search = "getgoods1"},
+        .columns = {{.field = text("貨品代號", "goodno").opens("seekgood"),
+                     .characters = 13,
+                     .search = "getgoods1"},
                     {text("貨品名稱", "goodname"), 18, lookedUp("goods", "goodname", "goodno")},
                     {lookup("庫     別", "stno", "seekstock", "stock"), 8},
                     {number("目前庫存", "baseqty").quantity(), 8},
@@ -41,7 +43,8 @@ void takeGoods(const Shop &shop, Row &line) {
     if (!hasGoods(line)) return;
     const Row goods = typedGoods(shop, line["goodno"].text());
     if (!goods)
-        throw Refusal(shop.settings.is(Setting::goods_match_mode, '0') ? "S查無資料" : "S 資料不存,在請重新輸入");
+        throw Refusal(shop.settings.is(Setting::goods_match_mode, '0') ? "S查無資料"
+                                                                       : "S 資料不存,在請重新輸入");
     line.set("goodno", goods["goodno"]);
 }
 
@@ -52,7 +55,8 @@ void fillLine(RecordWindow &window, Row &line, const std::string &column) {
         if (line["factqty"].isBlank()) line.set("factqty", line["baseqty"]);
     }
     compareCount(line);
-    if (column != "cost" && line["cost"].isBlank()) line.set("cost", countCost(window.shop(), line["goodno"].text()));
+    if (column != "cost" && line["cost"].isBlank())
+        line.set("cost", countCost(window.shop(), line["goodno"].text()));
     if (!line["pkno"].isBlank()) return;
     Row header = window.draft();
     numberNewLines(header, {&line, 1});
@@ -75,15 +79,16 @@ void pickManyGoods(RecordWindow &window) {
     const QString warehouse = window.form().value("stno").text();
     Rows lines = window.lines()->lines();
     std::erase_if(lines, std::not_fn(hasGoods));
-    for (const Row &goods : *ticked) lines.push_back(book.line(warehouse, goods["goodno"].text(), goods["cost"].number()));
+    for (const Row &goods : *ticked)
+        lines.push_back(book.line(warehouse, goods["goodno"].text(), goods["cost"].number()));
     setLines(window, std::move(lines), false);
 }
 
 void tellUnknown(Messages &messages, const QStringList &codes) {
     constexpr int mostNamed = 30;
     if (codes.isEmpty()) return;
-    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無貨品:\n").arg(codes.size()) + codes.mid(0, mostNamed).join("、") +
-                    (codes.size() > mostNamed ? "…" : ""));
+    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無貨品:\n").arg(codes.size()) +
+                    codes.mid(0, mostNamed).join("、") + (codes.size() > mostNamed ? "…" : ""));
 }
 
 void importCounts(RecordWindow &window) {
@@ -106,7 +111,12 @@ void importCounts(RecordWindow &window) {
     const auto read = [&](const ImportRun &run) {
         counted = readCountFile(shop, bookOf(window), run.file, warehouse, run.going);
     };
-    showImport(window.desk(), {.name = "chkstockin", .title = "盤點資料匯入", .run = read, .done = "", .closes = true, .asks = ask});
+    showImport(window.desk(), {.name = "chkstockin",
+                               .title = "盤點資料匯入",
+                               .run = read,
+                               .done = "",
+                               .closes = true,
+                               .asks = ask});
     if (!counted) return;
     Rows lines = merges ? window.lines()->lines() : Rows();
     mergeCounts(lines, counted->lines);
@@ -118,7 +128,8 @@ bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_e
 
 void lockStaff(RecordWindow &window) {
     const Settings &settings = window.shop().settings;
-    window.form().setLocked("salesno", settings.on(Setting::pos_pay_off_allowance) && settings.on(Setting::pos_pay_off_other1));
+    window.form().setLocked("salesno", settings.on(Setting::pos_pay_off_allowance) &&
+                                           settings.on(Setting::pos_pay_off_other1));
 }
 }
 
@@ -144,11 +155,13 @@ void addCountWindow(WindowTable &windows) {
             .series = DocumentSeries{Document::Stocktake, "datadate"},
             .document = true,
             .logsSave = true,
-            .buttons = {{"fill", "代庫別&W", fillFromWarehouse, RecordButton::Editing, {}, "按左鍵由庫別抓取資料"},
-                        {"import", "匯入&T", importCounts, RecordButton::Editing, imports},
-                        {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}},
+            .buttons =
+                {{"fill", "代庫別&W", fillFromWarehouse, RecordButton::Editing, {}, "按左鍵由庫別抓取資料"},
+                 {"import", "匯入&T", importCounts, RecordButton::Editing, imports},
+                 {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}},
             .opened = lockStaff,
-            .fresh = [](RecordWindow &window, Row &header) { header.set("datadate", window.shop().clock.today()); },
+            .fresh = [](RecordWindow &window,
+                        Row &header) { header.set("datadate", window.shop().clock.today()); },
             .lineFilled = fillLine,
             .inSave = [](RecordWindow &window, const Row &stored, Row &header,
                          Rows &lines) { bookCount(window.shop(), stored, header, lines); },

@@ -8,10 +8,6 @@
 using namespace field;
 
 namespace {
-FormField kind(const char *caption, const char *name) {
-    return text(caption, name).width(25).opens("lookkind").keeping();
-}
-
 /// Asks `sql` of the goods, with what was typed into the field, unless that is blank.
 Criterion unlessBlank(FormField field, const char *sql) {
     const auto condition = [sql, name = field.column](const Row &chosen) {
@@ -21,7 +17,9 @@ Criterion unlessBlank(FormField field, const char *sql) {
     return {{std::move(field)}, condition};
 }
 
-Criterion firstCode() { return unlessBlank(from("貨品代號從", "seekgood", "goods", "goodno"), "goodno >= ?"); }
+Criterion firstCode() {
+    return unlessBlank(from("貨品代號從", "seekgood", "goods", "goodno"), "goodno >= ?");
+}
 Criterion lastCode() { return unlessBlank(upTo("至", "seekgood", "goods", "goodno"), "goodno <= ?"); }
 Criterion nameContains() { return unlessBlank(text("貨品名稱", "goodname").width(60), "instr(goodname, ?)"); }
 
@@ -31,10 +29,13 @@ Criterion kinds() {
         if (chosen["xekindno"].isBlank()) return Condition();
         return Condition{"kindno BETWEEN ? AND ?", {chosen["xbkindno"], chosen["xekindno"]}};
     };
-    return {{kind("貨品類別從", "xbkindno"), kind("至", "xekindno")}, between};
+    return {{from("貨品類別從", "lookkind", "", "", "xbkindno").width(25),
+             upTo("至", "lookkind", "", "", "xekindno").width(25)},
+            between};
 }
 
-std::optional<Rows> tickGoods(const Desk &desk, TickPickerSpec spec, const Criteria &choice, FormField quantity) {
+std::optional<Rows> tickGoods(const Desk &desk, TickPickerSpec spec, const Criteria &choice,
+                              FormField quantity) {
     spec.title = "貨品基本檔整批代入";
     spec.criteria = choice;
     spec.columns = {{check("選擇", "chktype"), 4},
@@ -46,8 +47,10 @@ std::optional<Rows> tickGoods(const Desk &desk, TickPickerSpec spec, const Crite
                     {number("標準售價", "listprice").price().readOnly(), 10}};
     spec.rows = [&](const Desk &, const Row &chosen) {
         const Condition where = choice.where(chosen);
-        Rows goods = desk.shop.store.read("SELECT goodno, goodname, quantity, unit, listprice, cost FROM goods WHERE " +
-                                              where.sql + " ORDER BY goodno", where.values);
+        Rows goods = desk.shop.store.read(
+            "SELECT goodno, goodname, quantity, unit, listprice, cost FROM goods WHERE " + where.sql +
+                " ORDER BY goodno",
+            where.values);
         addFields(goods, {"chktype", "tradeqty"});
         return goods;
     };
@@ -65,7 +68,8 @@ Rows searchGoods(const Desk &desk, const Row &criteria) {
     for (const auto &[field, sql] : searches)
         if (const QString typed = criteria[field].text().trimmed(); !typed.isEmpty())
             return desk.shop.store.read(
-                QString("SELECT goodno, goodname, spec, gbarcode, quantity FROM goods WHERE ") + sql, {typed});
+                QString("SELECT goodno, goodname, spec, gbarcode, quantity FROM goods WHERE ") + sql,
+                {typed});
     return {};
 }
 
@@ -87,7 +91,10 @@ std::optional<Rows> tickGoodsToPurchase(const Desk &desk) {
 
 std::optional<Rows> tickGoodsToCount(const Desk &desk) {
     // Goods have no supplier of their own: a supplier stands for all that was ever bought from them.
-    const Criteria choice{firstCode(), lastCode(), kinds(), nameContains(),
+    const Criteria choice{firstCode(),
+                          lastCode(),
+                          kinds(),
+                          nameContains(),
                           unlessBlank(text("規        格", "spec").width(60), "instr(spec, ?)"),
                           unlessBlank(lookup("主供應商", "supno", "seeksup", "sup").width(10).span(4),
                                       "goodno IN (SELECT goodno FROM ipitem WHERE supno = ?)"),
@@ -98,23 +105,24 @@ std::optional<Rows> tickGoodsToCount(const Desk &desk) {
 
 /// The search that a right click on the goods code of a line opens.
 void addGoodsSearch(WindowTable &windows) {
-    addQueryDialog(windows, {
-                                .name = "getgoods1",
-                                .title = "貨品資料查詢選擇",
-                                .table = "goods",
-                                .key = "goodno",
-                                .fields = {text("條碼編號", "gbarcode").span(12), text("貨品名稱", "goodname").span(12),
-                                           kind("貨品類別", "kindno").span(12)},
-                                .rows = searchGoods,
-                                .hits = {.name = "lookgetg",
-                                         .title = "貨品資料瀏覽視窗",
-                                         .key = "goodno",
-                                         .columns = {{"貨品代號", "goodno", 16},
-                                                     {"貨品名稱", "goodname", 30},
-                                                     {"規     格", "spec", 16},
-                                                     {"條碼編號", "gbarcode", 15},
-                                                     {"目前庫存", "quantity", 9, ListColumn::Quantity}},
-                                         .touch = PickerSpec::Double},
-                                .opened = typeIntoOneField,
-                            });
+    addQueryDialog(
+        windows, {
+                     .name = "getgoods1",
+                     .title = "貨品資料查詢選擇",
+                     .table = "goods",
+                     .key = "goodno",
+                     .fields = {text("條碼編號", "gbarcode").span(12), text("貨品名稱", "goodname").span(12),
+                                text("貨品類別", "kindno").opens("lookkind").keeping().span(12)},
+                     .rows = searchGoods,
+                     .hits = {.name = "lookgetg",
+                              .title = "貨品資料瀏覽視窗",
+                              .key = "goodno",
+                              .columns = {{"貨品代號", "goodno", 16},
+                                          {"貨品名稱", "goodname", 30},
+                                          {"規     格", "spec", 16},
+                                          {"條碼編號", "gbarcode", 15},
+                                          {"目前庫存", "quantity", 9, ListColumn::Quantity}},
+                              .touch = PickerSpec::Double},
+                     .opened = typeIntoOneField,
+                 });
 }

@@ -44,7 +44,8 @@ bool taxIsTyped(const Shop &shop) { return shop.settings.on(Setting::pur_tax_edi
 
 void showSupplier(RecordWindow &window) {
     const Row supplier = window.shop().store.find("sup", "supno", window.form().value("supno"));
-    for (const char *name : supplierFields) window.form().setValue(name, supplier ? supplier[name] : Value(""));
+    for (const char *name : supplierFields)
+        window.form().setValue(name, supplier ? supplier[name] : Value(""));
 }
 
 void showTotals(RecordWindow &window, const Row &header) {
@@ -86,7 +87,8 @@ void followField(RecordWindow &window, const std::string &column) {
 void askTaxRate(RecordWindow &window) {
     Row header = window.draft();
     Dialog dialog(window.desk(), "getitax", "請輸入稅率");
-    Form *form = dialog.add(new Form(dialog.desk, {number("稅率", "taxrate").between(0, 99999).note("％").span(12)}, "inp"));
+    Form *form = dialog.add(
+        new Form(dialog.desk, {number("稅率", "taxrate").between(0, 99999).note("％").span(12)}, "inp"));
     form->setValue("taxrate", taxRateOf(header));
     form->setState(Editing::Changing);
     if (!dialog.confirm(form)) return;
@@ -123,8 +125,12 @@ std::vector<RecordButton> buttons() {
     return {
         {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"},
         {"catties", "斤兩輸入&W", enterCatties},
-        {"lineremark", "備註&F", [](RecordWindow &window) { showMoreOfLine(window, "goodname"); },
-         RecordButton::Editing, {}, "按右鍵輸入貨品備註"},
+        {"lineremark",
+         "備註&F",
+         [](RecordWindow &window) { showMoreOfLine(window, "goodname"); },
+         RecordButton::Editing,
+         {},
+         "按右鍵輸入貨品備註"},
         {"taxrate", "稅率&T", askTaxRate, RecordButton::Editing},
         {"taxout", "轉未稅&V", takeTaxOut, RecordButton::Editing, taxIsTyped, "將單價含稅轉未稅"},
         {"serials", "序號&Q", enterSerialNumbers},
@@ -157,7 +163,8 @@ void addPurchaseWindow(WindowTable &windows) {
             .document = true,
             .start = "tradedate",
             .buttons = buttons(),
-            .opened = [](RecordWindow &window) { window.form().setLocked("tax", !taxIsTyped(window.shop())); },
+            .opened =
+                [](RecordWindow &window) { window.form().setLocked("tax", !taxIsTyped(window.shop())); },
             .fresh = [](RecordWindow &window, Row &header) { startPurchase(window.shop(), header); },
             .adding = showSupplier,
             .shown = [](RecordWindow &window, const Row &) { showSupplier(window); },
@@ -166,7 +173,8 @@ void addPurchaseWindow(WindowTable &windows) {
             .lineAsked = showMoreOfLine,
             .linesChanged = followLines,
             .inSave = book,
-            .inDelete = [](RecordWindow &window, const Row &stored) { takeBackPurchase(window.shop(), stored); },
+            .inDelete = [](RecordWindow &window,
+                           const Row &stored) { takeBackPurchase(window.shop(), stored); },
             .adjustment = {"進貨單管理調整劃面"},
         });
 }

@@ -30,7 +30,9 @@ void weigh(RecordWindow &window, Row &line) {
     if (!isByCatty(window.shop(), line)) return;
     Dialog dialog(window.desk(), "getqty", "斤兩輸入視窗");
     Form *form = dialog.add(new Form(
-        dialog.desk, {number("斤", "ttradeqty").quantity().span(6), number("兩", "ttradeqty2").quantity().span(6)}, "ipitem"));
+        dialog.desk,
+        {number("斤", "ttradeqty").quantity().span(6), number("兩", "ttradeqty2").quantity().span(6)},
+        "ipitem"));
     form->show(line);
     form->setState(window.state());
     if (!dialog.confirm(form)) return;
@@ -63,7 +65,8 @@ void showEarlierPrices(RecordWindow &window, Row &line) {
                                         {"廠商名稱", "supname", 24},
                                         {"進    價", "saleprice", 10, ListColumn::Price}},
                             .cancel = PickerSpec::AnswersNothing};
-    const auto price = pick(window.desk(), prices, earlierPurchases(window.shop().store, line["goodno"], window.draft()["supno"]));
+    const auto price = pick(window.desk(), prices,
+                            earlierPurchases(window.shop().store, line["goodno"], window.draft()["supno"]));
     if (!price || !line["saleprice"].isBlank()) return;
     line.set("saleprice", price->number());
     convertPrice(window.shop(), line);
@@ -76,17 +79,20 @@ LinesSpec purchaseLines() {
         .table = "ipitem",
         .link = "tradeno",
         .order = "line_no",
-        .columns = {{.field = number("項次", "line_no"), .characters = 4, .passed = true},
-                    {.field = text("貨品代號", "goodno").opens("seekgood"), .characters = 14, .search = "getgoods1"},
-                    {.field = text("貨品名稱", "goodname"), .characters = 20, .text = nameAndRemark, .asks = true},
-                    {number("進貨數量", "tradeqty").quantity(), 8},
-                    {text("單位", "unit"), 4, lookedUp("goods", "unit", "goodno")},
-                    {.field = number("單價", "saleprice").price(), .characters = 8, .asks = true},
-                    {number("總價", "total"), 9, amountOf},
-                    {.field = converted(text("庫存代號", "goodno2")), .characters = 10, .passed = true},
-                    {.field = converted(number("入庫數量", "wtradeqty").quantity()), .characters = 8, .passed = true},
-                    {converted(text("入庫單位", "wunit")), 8, lookedUp("goods", "unit", "goodno2", "goodno")},
-                    {.field = converted(number("入庫單價", "wsaleprice").price()), .characters = 8, .passed = true}},
+        .columns =
+            {{.field = number("項次", "line_no"), .characters = 4, .passed = true},
+             {.field = text("貨品代號", "goodno").opens("seekgood"), .characters = 13, .search = "getgoods1"},
+             {.field = text("貨品名稱", "goodname"), .characters = 20, .text = nameAndRemark, .asks = true},
+             {number("進貨數量", "tradeqty").quantity(), 8},
+             {text("單位", "unit"), 4, lookedUp("goods", "unit", "goodno")},
+             {.field = number("單價", "saleprice").price(), .characters = 8, .asks = true},
+             {number("總價", "total"), 9, amountOf},
+             {.field = converted(text("庫存代號", "goodno2")), .characters = 10, .passed = true},
+             {.field = converted(number("入庫數量", "wtradeqty").quantity()),
+              .characters = 8,
+              .passed = true},
+             {converted(text("入庫單位", "wunit")), 8, lookedUp("goods", "unit", "goodno2", "goodno")},
+             {.field = converted(number("入庫單價", "wsaleprice").price()), .characters = 8, .passed = true}},
         .number = "line_no",
     };
 }
@@ -98,7 +104,9 @@ void fillPurchaseLine(RecordWindow &window, Row &line, const std::string &column
 }
 
 void showMoreOfLine(RecordWindow &window, const std::string &column) {
-    window.changeLine([&](Row &line) { column == "goodname" ? editRemark(window, line) : showEarlierPrices(window, line); });
+    window.changeLine([&](Row &line) {
+        column == "goodname" ? editRemark(window, line) : showEarlierPrices(window, line);
+    });
 }
 
 void enterCatties(RecordWindow &window) {
@@ -112,6 +120,7 @@ void pickManyGoods(RecordWindow &window) {
     Rows lines = window.lines()->lines();
     dropEmptyLines(lines);
     for (const Row &goods : *ticked)
-        lines.push_back(pickedLine(window.shop(), header, goods["goodno"].text(), goods["tradeqty"].number()));
+        lines.push_back(
+            pickedLine(window.shop(), header, goods["goodno"].text(), goods["tradeqty"].number()));
     window.lines()->setLines(std::move(lines));
 }

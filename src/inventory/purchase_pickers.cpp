@@ -15,7 +15,9 @@ void showPurchase(Form &form, Shop &shop) {
         shop.messages.msgbox("W此資料不在檔內");
         purchase = shop.store.blank("inp");
     }
-    form.show({{"supno", purchase["supno"]}, {"xbeginno", purchase["tradedate"]}, {"xendno", purchase["tradedate"]}});
+    form.show({{"supno", purchase["supno"]},
+               {"xbeginno", purchase["tradedate"]},
+               {"xendno", purchase["tradedate"]}});
 }
 
 void followNumber(Form &form, const Desk &desk) {
@@ -25,9 +27,10 @@ void followNumber(Form &form, const Desk &desk) {
 }
 
 Rows purchasesOf(const Desk &desk, const Row &criteria) {
-    return desk.shop.store.read("SELECT tradeno, tradedate, supno, tamount, recpno FROM inp "
-                                "WHERE tradedate BETWEEN ? AND ? AND ? IN ('', supno) ORDER BY tradedate, tradeno",
-                                {criteria["xbeginno"], criteria["xendno"], criteria["supno"]});
+    return desk.shop.store.read(
+        "SELECT tradeno, tradedate, supno, tamount, recpno FROM inp "
+        "WHERE tradedate BETWEEN ? AND ? AND ? IN ('', supno) ORDER BY tradedate, tradeno",
+        {criteria["xbeginno"], criteria["xendno"], criteria["supno"]});
 }
 }
 
@@ -40,21 +43,26 @@ void addPurchasePickers(WindowTable &windows) {
         {"進貨金額", "tamount", 11, ListColumn::Amount},
         {"發票號碼", "recpno", 12}};
 
-    addQueryDialog(windows, {
-                                .name = "inpsfmt",
-                                .title = "廠商進貨查詢處理",
-                                .table = "inp",
-                                .key = "tradeno",
-                                .fields = {lookup("進貨單號", "tradeno", "seekinp", "inp").anyCode().span(12),
-                                           lookup("廠商代號", "supno", "seeksup", "sup").shows("supname").span(12),
-                                           section("查詢進貨日期範圍"), fromDate("從:").today(), upToDate("至:").today()},
-                                .rows = purchasesOf,
-                                .hits = {.name = "lookinp", .title = "進貨單據瀏覽", .key = "tradeno", .columns = columns,
-                                         .script = "stdforms"},
-                                .alwaysLists = true,
-                                .opened = followNumber,
-                                .script = "stdforms",
-                            });
+    addQueryDialog(
+        windows,
+        {
+            .name = "inpsfmt",
+            .title = "廠商進貨查詢處理",
+            .table = "inp",
+            .key = "tradeno",
+            .fields = {lookup("進貨單號", "tradeno", "seekinp", "inp").anyCode().span(12),
+                       lookup("廠商代號", "supno", "seeksup", "sup").shows("supname").span(12),
+                       section("查詢進貨日期範圍"), fromDate("從:").today(), upToDate("至:").today()},
+            .rows = purchasesOf,
+            .hits = {.name = "lookinp",
+                     .title = "進貨單據瀏覽",
+                     .key = "tradeno",
+                     .columns = columns,
+                     .script = "stdforms"},
+            .alwaysLists = true,
+            .opened = followNumber,
+            .script = "stdforms",
+        });
     addPicker(windows, {
                            .name = "seekinp",
                            .title = "廠商進貨單查詢視窗",

@@ -12,7 +12,8 @@ namespace {
 /// The fields of a purchase line i, without its record number.
 QString lineFields() {
     QStringList names;
-    for (const schema::Field &field : schema::tableNamed("ipitem").fields) names << QString("i.") + field.name;
+    for (const schema::Field &field : schema::tableNamed("ipitem").fields)
+        names << QString("i.") + field.name;
     return names.join(", ");
 }
 
@@ -77,9 +78,10 @@ ReportSpec purchaseForm() {
         .layout = "rpinpfmt2",
         .rows = linesOfForm,
         .complete = addHeadOfForm,
-        .opened = [](Form &form, const Desk &, const Values &arguments) {
-            if (!arguments.empty()) form.setValue("ctradeno", arguments.front());
-        },
+        .opened =
+            [](Form &form, const Desk &, const Values &arguments) {
+                if (!arguments.empty()) form.setValue("ctradeno", arguments.front());
+            },
         .adjustment = {.title = "調整劃面", .report = "進貨單格式調整(Report)"},
     };
 }
@@ -88,12 +90,13 @@ ReportSpec purchaseForm() {
 Rows linesOfPeriod(const Desk &desk, const Row &chosen, const Going &going) {
     Rows lines;
     if (chosen["xendno"].isBlank()) return lines;
-    readInSlices(desk.shop.store, {"ipitem", "i", "tradedate", chosen["xbeginno"].date(), chosen["xendno"].date()},
-                 "SELECT " + lineFields() +
-                     ", supname, goodname, g.unit AS gunit, h.tax FROM ipitem i "
-                     "LEFT JOIN sup s ON s.supno=i.supno LEFT JOIN goods g ON g.goodno=i.goodno "
-                     "LEFT JOIN inp h ON h.tradeno=i.tradeno WHERE {slice} AND i.supno BETWEEN ? AND ?",
-                 {chosen["xbsupno"], chosen["xesupno"]}, [&](const Row &line) { lines.push_back(line); }, going);
+    readInSlices(
+        desk.shop.store, {"ipitem", "i", "tradedate", chosen["xbeginno"].date(), chosen["xendno"].date()},
+        "SELECT " + lineFields() +
+            ", supname, goodname, g.unit AS gunit, h.tax FROM ipitem i "
+            "LEFT JOIN sup s ON s.supno=i.supno LEFT JOIN goods g ON g.goodno=i.goodno "
+            "LEFT JOIN inp h ON h.tradeno=i.tradeno WHERE {slice} AND i.supno BETWEEN ? AND ?",
+        {chosen["xbsupno"], chosen["xesupno"]}, [&](const Row &line) { lines.push_back(line); }, going);
     sortRows(lines, {"tradedate", "tradeno", "line_no"});
     for (size_t i = 0; i + 1 < lines.size(); ++i)
         if (lines[i]["tradeno"] == lines[i + 1]["tradeno"]) lines[i].set("tax", Decimal());
@@ -123,7 +126,8 @@ ReportSpec purchaseDetails() {
     };
 }
 
-const QStringList paymentOrders{"依日小計", "依廠商做小計", "一般"}, paymentLayouts{"rpdaysid", "rpdaysis", "rpdaysig"};
+const QStringList paymentOrders{"依日小計", "依廠商做小計", "一般"},
+    paymentLayouts{"rpdaysid", "rpdaysis", "rpdaysig"};
 
 ReportSpec payments() {
     const Criteria choice{criterion::period("付款期間 從", "paydate"), criterion::supplierCodes("supno"),
@@ -131,8 +135,9 @@ ReportSpec payments() {
     const auto paid = [choice](const Desk &desk, const Row &chosen) {
         const Condition where = choice.where(chosen);
         const char *order = chosen["kind"].integer() == 0 ? "paydate, tradeno" : "paydate, supno, tradeno";
-        return desk.shop.store.read("SELECT inp.*, supname FROM inp LEFT JOIN sup USING (supno) WHERE " + where.sql +
-                                        " ORDER BY " + order, where.values);
+        return desk.shop.store.read("SELECT inp.*, supname FROM inp LEFT JOIN sup USING (supno) WHERE " +
+                                        where.sql + " ORDER BY " + order,
+                                    where.values);
     };
     const auto group = [](const Desk &, const Row &chosen, ReportData &data) {
         const qint64 kind = chosen["kind"].integer();
@@ -161,29 +166,33 @@ ReportSpec payments() {
 }
 
 Rows suppliersWithPurchases(const Desk &desk, const Row &chosen) {
-    if (!monthOf(chosen["lcmonthsec"].text()).isValid()) throw Refusal("S 對帳月份有誤,請輸入四位年份及兩位月份");
-    Rows suppliers = desk.shop.store.read("SELECT DISTINCT supno FROM inp WHERE supno BETWEEN ? AND ? ORDER BY supno",
-                                          {chosen["lxbeginno"], chosen["lxendno"]});
+    if (!monthOf(chosen["lcmonthsec"].text()).isValid())
+        throw Refusal("S 對帳月份有誤,請輸入四位年份及兩位月份");
+    Rows suppliers =
+        desk.shop.store.read("SELECT DISTINCT supno FROM inp WHERE supno BETWEEN ? AND ? ORDER BY supno",
+                             {chosen["lxbeginno"], chosen["lxendno"]});
     if (suppliers.empty()) throw Refusal("S無此查詢資料");
     return suppliers;
 }
 
 void stateSupplier(const Desk &desk, const Row &chosen, const Row &subject, ReportData &data) {
     const Row supplier = recordOrBlank(desk.shop.store, "sup", "supno", subject["supno"]);
-    SupplierStatement statement = supplierStatement(desk.shop, subject["supno"].text(), chosen["lcmonthsec"].text());
+    SupplierStatement statement =
+        supplierStatement(desk.shop, subject["supno"].text(), chosen["lcmonthsec"].text());
     data.rows = std::move(statement.rows);
-    data.values = joined(data.values, {{"cPmark", desk.shop.settings.raw(Setting::rpt_supplier_statement_mark)},
-                                       {"lcSupno", subject["supno"]},
-                                       {"lcSupname", supplier["supname"]},
-                                       {"lcTel", supplier["tel1"]},
-                                       {"lcFax", supplier["fax1"]},
-                                       {"lcAddresss", supplier["addresss"]},
-                                       {"lnPredebt", statement.earlier},
-                                       {"lnPredent", statement.unpaid},
-                                       {"lnAmount", statement.amount},
-                                       {"lnTax", statement.tax},
-                                       {"lnTotpay", statement.paid},
-                                       {"lnBalance", statement.earlier + statement.unpaid}});
+    data.values =
+        joined(data.values, {{"cPmark", desk.shop.settings.raw(Setting::rpt_supplier_statement_mark)},
+                             {"lcSupno", subject["supno"]},
+                             {"lcSupname", supplier["supname"]},
+                             {"lcTel", supplier["tel1"]},
+                             {"lcFax", supplier["fax1"]},
+                             {"lcAddresss", supplier["addresss"]},
+                             {"lnPredebt", statement.earlier},
+                             {"lnPredent", statement.unpaid},
+                             {"lnAmount", statement.amount},
+                             {"lnTax", statement.tax},
+                             {"lnTotpay", statement.paid},
+                             {"lnBalance", statement.earlier + statement.unpaid}});
 }
 
 ReportSpec statements() {
@@ -193,7 +202,8 @@ ReportSpec statements() {
     return {
         .name = "psupde3",
         .title = "廠商對帳單查詢列印",
-        .fields = {from("廠商代號 從", "seeksup", "sup", "supno", "lxbeginno"), upTo("至", "seeksup", "sup", "supno", "lxendno"),
+        .fields = {from("廠商代號 從", "seeksup", "sup", "supno", "lxbeginno"),
+                   upTo("至", "seeksup", "sup", "supno", "lxendno"),
                    text("對帳月份", "lcmonthsec").width(6).starting(thisMonth).note("(F4中斷查詢)")},
         .layout = "rpsupde3",
         .rows = suppliersWithPurchases,

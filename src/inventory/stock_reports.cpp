@@ -1,7 +1,9 @@
 #include "base/big5.h"
+#include "core/format.h"
 #include "framework/printing/report_window.h"
 #include "store/slices.h"
 #include "trade/movements.h"
+#include <QRegularExpression>
 
 using namespace field;
 using enum ReportColumn::Show;
@@ -52,22 +54,31 @@ std::optional<Rows> stockOfDay(Shop &shop, const Row &chosen, const Going &going
 
 std::optional<Rows> storedStock(Store &store, const Condition &where, const Going &going) {
     Rows rows;
-    const QString sql = QString("SELECT stno, goodno, d.quantity, %1, stname FROM dgoods d "
-                                "LEFT JOIN goods USING (goodno) LEFT JOIN stock USING (stno) WHERE {slice} AND ")
-                            .arg(goodsFields) + where.sql;
+    const QString sql =
+        QString("SELECT stno, goodno, d.quantity, %1, stname FROM dgoods d "
+                "LEFT JOIN goods USING (goodno) LEFT JOIN stock USING (stno) WHERE {slice} AND ")
+            .arg(goodsFields) +
+        where.sql;
     const auto keep = [&](const Row &row) { rows.push_back(row); };
-    return readInSlices(store, {"dgoods", "d"}, sql, where.values, keep, going) ? std::optional(rows) : std::nullopt;
+    return readInSlices(store, {"dgoods", "d"}, sql, where.values, keep, going) ? std::optional(rows)
+                                                                                : std::nullopt;
 }
 
 ReportSpec stockByWarehouse() {
-    const auto offered = [](const Shop &shop) { return !shop.settings.is(Setting::rpt_stock_recalc_option, '0'); };
-    const Criteria choice{criterion::goodsCodes("+goodno"), criterion::warehouseCodes("+stno"), kind(),
+    const auto offered = [](const Shop &shop) {
+        return !shop.settings.is(Setting::rpt_stock_recalc_option, '0');
+    };
+    const Criteria choice{criterion::goodsCodes("+goodno"),
+                          criterion::warehouseCodes("+stno"),
+                          kind(),
                           date("計算止日", "lastday").today(),
                           options("列印方式", "omitted", {"庫存為零不印", "停產不印"}).startingWith(1),
-                          check("不印小計", "plain").span(6), check("重新計算庫存量", "recompute").span(6).when(offered)};
+                          check("不印小計", "plain").span(6),
+                          check("重新計算庫存量", "recompute").span(6).when(offered)};
     const auto stock = [choice](const Desk &desk, const Row &chosen, const Going &going) {
-        std::optional<Rows> rows = chosen["recompute"].on() ? stockOfDay(desk.shop, chosen, going)
-                                                            : storedStock(desk.shop.store, choice.where(chosen), going);
+        std::optional<Rows> rows = chosen["recompute"].on()
+                                       ? stockOfDay(desk.shop, chosen, going)
+                                       : storedStock(desk.shop.store, choice.where(chosen), going);
         if (!rows) return Rows();
         std::erase_if(*rows, chosen["omitted"].on() ? isStopped : isEmpty);
         needRows(*rows);
@@ -75,7 +86,10 @@ ReportSpec stockByWarehouse() {
         return std::move(*rows);
     };
     const auto complete = [](const Desk &, const Row &chosen, ReportData &data) {
-        data.values = joined(data.values, {{"cK", chosen["kindno"].isBlank() ? Value("全部") : chosen["kindno"]}});
+        data.values =
+            joined(data.values, {{"cK", chosen["kindno"].isBlank() ? Value("全部") : chosen["kindno"]}});
+        if (!chosen["recompute"].on())
+            data.criteria.remove(QRegularExpression("計算止日 \\S*")); // it's today's stock
         if (!chosen["plain"].on()) return;
         data.layout = "rpdgqty2";
         data.groups.clear();
@@ -94,19 +108,22 @@ ReportSpec stockByWarehouse() {
         .groups = {{"貨品代號", "goodno", 0}},
         .rows = stock,
         .complete = complete,
-        .adjustment = {.choices = {{"格式", "kind", {"庫存表", "不印小計"}}}, .layouts = {"rpdgqty", "rpdgqty2"}},
+        .adjustment = {.choices = {{"格式", "kind", {"庫存表", "不印小計"}}},
+                       .layouts = {"rpdgqty", "rpdgqty2"}},
     };
 }
 
 ReportSpec stockOfGoods() {
-    const Criteria choice{criterion::goodsCodes("+goodno"), kind(), section(""),
-                          options("庫存為零是否列印", "noempty", {"是", "否"}), options("停產是否列印", "nostopped", {"是", "否"})};
+    const Criteria choice{criterion::goodsCodes("+goodno"), kind(),
+                          section("庫存為零是否列印"),      options("", "noempty", {"是", "否"}),
+                          section("停產是否列印"),          options("", "nostopped", {"是", "否"})};
     const auto goods = [choice](const Desk &desk, const Row &chosen, const Going &going) {
         const Condition where = choice.where(chosen);
         Rows rows;
         const auto keep = [&](const Row &row) { rows.push_back(row); };
-        if (!readInSlices(desk.shop.store, {"goods"}, "SELECT * FROM goods NOT INDEXED WHERE {slice} AND " + where.sql,
-                          where.values, keep, going))
+        if (!readInSlices(desk.shop.store, {"goods"},
+                          "SELECT * FROM goods NOT INDEXED WHERE {slice} AND " + where.sql, where.values,
+                          keep, going))
             return Rows();
         needRows(rows);
         sortRows(rows, {"goodno"});
@@ -114,7 +131,8 @@ ReportSpec stockOfGoods() {
     };
     // The two sums are of all chosen goods, also of those that aren't printed.
     const auto complete = [](const Desk &, const Row &chosen, ReportData &data) {
-        data.values = joined(data.values, {{"nTotcost", sumOf(data.rows, "cost")}, {"nTotprice", sumOf(data.rows, "listprice")}});
+        data.values = joined(data.values, {{"nTotcost", sumOf(data.rows, "cost")},
+                                           {"nTotprice", sumOf(data.rows, "listprice")}});
         if (chosen["noempty"].on()) std::erase_if(data.rows, isEmpty);
         if (chosen["nostopped"].on()) std::erase_if(data.rows, isStopped);
     };
@@ -138,11 +156,13 @@ ReportSpec stockOfGoods() {
 
 /// Goods have no brand, so the last two orders go by their kind.
 Rows countedLines(const Desk &desk, const Row &chosen) {
-    const char *orders[] = {"pkno", "stno, goodno", "goodno, stno", "kindno, stno, goodno", "kindno, goodno, stno"};
-    Rows lines = desk.shop.store.read(QString("SELECT l.*, goodname, kindno, g.cost AS gcost FROM sgitem l "
-                                              "LEFT JOIN goods g USING (goodno) WHERE tradeno=? AND stno=? ORDER BY %1, l.id")
-                                          .arg(orders[chosen["order"].integer()]),
-                                      {chosen["tradeno"], chosen["stno"]});
+    const char *orders[] = {"pkno", "stno, goodno", "goodno, stno", "kindno, stno, goodno",
+                            "kindno, goodno, stno"};
+    Rows lines = desk.shop.store.read(
+        QString("SELECT l.*, goodname, kindno, g.cost AS gcost FROM sgitem l "
+                "LEFT JOIN goods g USING (goodno) WHERE tradeno=? AND stno=? ORDER BY %1, l.id")
+            .arg(orders[chosen["order"].integer()]),
+        {chosen["tradeno"], chosen["stno"]});
     if (lines.empty()) throw Refusal("S無資料");
     return lines;
 }
@@ -151,7 +171,13 @@ Rows countedLines(const Desk &desk, const Row &chosen) {
 void chooseCountSheet(const Desk &desk, const Row &chosen, ReportData &data) {
     const bool counted = chosen["counted"].on(), byKind = chosen["order"].integer() >= 3;
     const Row header = desk.shop.store.find("sgoods", "tradeno", chosen["tradeno"]);
-    if (header) data.values = joined(data.values, {{"lddatadate", header["datadate"]}, {"lcRem", header["remark"]}});
+    if (header) {
+        data.values = joined(data.values, {{"lddatadate", header["datadate"]}, {"lcRem", header["remark"]}});
+        data.criteria =
+            QString("盤點單號 %1  盤點日期 %2  庫別 %3")
+                .arg(header["tradeno"].text(), dateText(desk.shop.settings, header["datadate"].date()),
+                     chosen["stno"].text());
+    }
     data.layout = QString(counted ? "rpchkst1" : "rpchkst") + (byKind ? "m" : "");
     data.title = counted ? "實盤表" : "預盤表";
     if (byKind) data.groups = {{"類別", "kindno", 0}};
@@ -164,7 +190,8 @@ void chooseCountSheet(const Desk &desk, const Row &chosen, ReportData &data) {
 ReportSpec countSheets() {
     const auto ofCount = [](Form &form, const Desk &desk, const Values &arguments) {
         if (arguments.empty()) return;
-        if (const Row header = desk.shop.store.find("sgoods", "tradeno", arguments.front())) form.show(header);
+        if (const Row header = desk.shop.store.find("sgoods", "tradeno", arguments.front()))
+            form.show(header);
     };
     return {
         .name = "pchkstock",
@@ -172,7 +199,8 @@ ReportSpec countSheets() {
         .fields = {lookup("盤點單號", "tradeno", "seekchkst", "sgoods").width(15),
                    lookup("庫       別", "stno", "seekstock", "stock").width(10),
                    options("報表格式", "counted", {"預盤表", "實盤表"}).span(6).startingWith(1),
-                   choice("排序方式", "order", {"依建立順序", "庫別+貨號", "貨號+庫別", "廠牌+庫別+貨號", "廠牌+貨號+庫別"})},
+                   choice("排序方式", "order",
+                          {"依建立順序", "庫別+貨號", "貨號+庫別", "廠牌+庫別+貨號", "廠牌+貨號+庫別"})},
         .layout = "rpchkst1",
         .columns = {{"序", "pkno", 13, Whole},
                     {"貨品代號", "goodno", 30},
@@ -191,5 +219,6 @@ ReportSpec countSheets() {
 }
 
 void addStockReports(WindowTable &windows) {
-    for (const ReportSpec &report : {stockByWarehouse(), stockOfGoods(), countSheets()}) addReportWindow(windows, report);
+    for (const ReportSpec &report : {stockByWarehouse(), stockOfGoods(), countSheets()})
+        addReportWindow(windows, report);
 }

@@ -17,14 +17,16 @@ namespace {
 std::optional<Value> showRebuild(const Desk &desk, const Values &) {
     Shop &shop = desk.shop;
     Dialog dialog(desk, "chkqty", "重新計算庫存數");
-    dialog.add(theme::label("依所有進貨、銷貨及盤點單據重算每個貨品的庫存。\n計算期間,其他工作站的存檔會稍候。"));
+    dialog.add(
+        theme::label("依所有進貨、銷貨及盤點單據重算每個貨品的庫存。\n計算期間,其他工作站的存檔會稍候。"));
     const auto rebuild = [&] {
         const auto work = [&](const Going &going) { return rebuildStock(shop.store, shop.settings, going); };
         if (withProgress(&dialog, "重新計算庫存,請耐心等待..", work)) shop.messages.msgbox("S 更新完成");
     };
     dialog.buttons->stretch();
     dialog.buttons->add("結束", "Close", [&] { dialog.reject(); });
-    dialog.buttons->addMain("重新計算庫存", "Rebuild stock", [&] { attempt(shop, rebuild, "S存檔不成功,請重存!"); })
+    dialog.buttons
+        ->addMain("重新計算庫存", "Rebuild stock", [&] { attempt(shop, rebuild, "S存檔不成功,請重存!"); })
         ->setObjectName("rebuild");
     dialog.ask();
     return std::nullopt;
@@ -35,9 +37,12 @@ struct Action {
     const char *name, *caption, *note, *question;
 };
 constexpr Action purges[] = {
-    {Purge::Purchases, "purchases", "進貨刪除", "資料刪除後,止日前的進貨單及進退單資料會清除", "Y是否做進貨資料刪除處理(Y/N)?"},
-    {Purge::Sales, "sales", "銷貨刪除", "資料刪除後,止日前的銷貨單及銷退單資料會清除", "Y是否做銷貨單資料刪除(Y/N)?"},
-    {Purge::CarryForward, "carry", "執行結轉", "期初庫存會轉一張進貨單\n資料結轉後,止日前的進貨,進退,銷貨,銷退資料自動清除",
+    {Purge::Purchases, "purchases", "進貨刪除", "資料刪除後,止日前的進貨單及進退單資料會清除",
+     "Y是否做進貨資料刪除處理(Y/N)?"},
+    {Purge::Sales, "sales", "銷貨刪除", "資料刪除後,止日前的銷貨單及銷退單資料會清除",
+     "Y是否做銷貨單資料刪除(Y/N)?"},
+    {Purge::CarryForward, "carry", "執行結轉",
+     "期初庫存會轉一張進貨單\n資料結轉後,止日前的進貨,進退,銷貨,銷退資料自動清除",
      "Y是否做資料結轉處理(Y/N)?"},
 };
 
@@ -57,7 +62,9 @@ public:
             button->setAutoDefault(false); // Enter in the date deletes nothing
             button->setMinimumSize(px(120), px(48));
             connect(button, &QPushButton::clicked, this, [this, &action] {
-                if (form->check()) attempt(desk.shop, [&] { run(action); }, "W資料備份不成功,未刪除任何資料");
+                if (form->check())
+                    attempt(
+                        desk.shop, [&] { run(action); }, "W資料備份不成功,未刪除任何資料");
             });
             const int row = grid->rowCount();
             grid->addWidget(button, row, 0);
@@ -75,9 +82,13 @@ private:
         const QDate lastDay = form->value("lastday").date();
         checkPurge(shop, lastDay);
         const qint64 unpaid = unpaidInPurge(shop.store, action.purge, lastDay);
-        if (!shop.messages.ask(action.question + QString("\n其中有 %1 張單據尚未結清,將一併刪除").arg(unpaid))) return;
+        if (!shop.messages.ask(action.question +
+                               QString("\n其中有 %1 張單據尚未結清,將一併刪除").arg(unpaid)))
+            return;
         try {
-            const auto work = [&](const Going &going) { return purgeDocuments(shop, action.purge, lastDay, going); };
+            const auto work = [&](const Going &going) {
+                return purgeDocuments(shop, action.purge, lastDay, going);
+            };
             if (!withProgress(this, "庫存結算處理中.......", work)) return;
         } catch (const maintenance::InUse &refusal) {
             shop.messages.msgbox(refusal.text());

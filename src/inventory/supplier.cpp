@@ -72,8 +72,10 @@ void addSupplierWindows(WindowTable &windows) {
             .keypad = KeypadSpec{.target = KeypadSpec::Focus},
             .start = "supname",
             .buttons = {{"mail", "傳郵件&X", sendMail, RecordButton::Browsing, on(Setting::mail_enabled)},
-                        {"message", "傳簡訊&Y", sendMessage, RecordButton::Browsing, on(Setting::sms_enabled)}},
-            .fresh = [](RecordWindow &window, Row &supplier) { supplier.set("datadate", window.shop().clock.today()); },
+                        {"message", "傳簡訊&Y", sendMessage, RecordButton::Browsing,
+                         on(Setting::sms_enabled)}},
+            .fresh = [](RecordWindow &window,
+                        Row &supplier) { supplier.set("datadate", window.shop().clock.today()); },
             .adjustment = {"廠商資料建立系統調整劃面"},
         });
     addQueryDialog(windows, {
@@ -81,8 +83,8 @@ void addSupplierWindows(WindowTable &windows) {
                                 .title = "廠商查詢視窗",
                                 .table = "sup",
                                 .key = "supno",
-                                .fields = {lookup("廠商代號", "supno", "seeksup", "sup"), text("電        話", "tel1"),
-                                           text("廠商名稱", "supname").span(12),
+                                .fields = {lookup("廠商代號", "supno", "seeksup", "sup"),
+                                           text("電        話", "tel1"), text("廠商名稱", "supname").span(12),
                                            address("公司地址", "addressc").phrases()},
                                 .hits = found,
                                 .script = "stdforms",

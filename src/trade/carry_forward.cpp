@@ -81,7 +81,8 @@ public:
         for (const Document document : documentsOf(m_purge))
             for (const char *table : {stockTables(document).headers, stockTables(document).lines})
                 flags += m_writing.isEmpty() || m_writing == table ? '0' : '1';
-        return QString(m_purge == Purge::CarryForward ? "S存檔不成功!請重存!(%1)" : "S刪除不成功!請重存!(%1)").arg(flags);
+        return QString(m_purge == Purge::CarryForward ? "S存檔不成功!請重存!(%1)" : "S刪除不成功!請重存!(%1)")
+            .arg(flags);
     }
 
 private:
@@ -122,7 +123,8 @@ void checkPurge(const Shop &shop, QDate lastDay) {
 
 qint64 unpaidInPurge(Store &store, Purge purge, QDate lastDay) {
     const auto unpaid = [&](const char *table, const char *counts) {
-        const QString sql = "SELECT count(*) FROM %1 WHERE tamount <> moneypay + discount AND +tradedate <= ? AND %2";
+        const QString sql =
+            "SELECT count(*) FROM %1 WHERE tamount <> moneypay + discount AND +tradedate <= ? AND %2";
         return store.readValue(sql.arg(table, counts), {lastDay}).integer();
     };
     return (purge == Purge::Sales ? 0 : unpaid("inp", "TRUE")) +

@@ -6,7 +6,8 @@
 enum class Purge {
     Purchases,
     Sales,
-    /// Purchases, sales and counts. Opening purchases, dated on the last day, take over the stock that they made.
+    /// Purchases, sales and counts. Opening purchases, dated on the last day, take over the stock that they
+    /// made.
     CarryForward,
 };
 
@@ -17,6 +18,7 @@ void checkPurge(const Shop &shop, QDate lastDay);
 qint64 unpaidInPurge(Store &store, Purge purge, QDate lastDay);
 
 /// Makes a checked backup in a dated folder of `bak`, and then deletes the documents up to and including
-/// `lastDay` in one transaction. Nobody else is let into the shop meanwhile. Throws maintenance::InUse, another
-/// Refusal, or what the disk refuses; false when `going` stopped it. In all these cases no document has gone.
+/// `lastDay` in one transaction. Nobody else is let into the shop meanwhile. Throws maintenance::InUse,
+/// another Refusal, or what the disk refuses; false when `going` stopped it. In all these cases no document
+/// has gone.
 bool purgeDocuments(Shop &shop, Purge purge, QDate lastDay, const Going &going = {});

@@ -27,9 +27,10 @@ Row BookStock::line(const QString &warehouse, const QString &goods, Decimal cost
 
 Rows BookStock::lines(const QString &warehouse) const {
     Rows lines;
-    for (const Row &held : m_store.read("SELECT stno, goodno, cost FROM dgoods LEFT JOIN goods USING (goodno) "
-                                        "WHERE ? IN ('', stno) ORDER BY goodno, stno",
-                                        {warehouse}))
+    for (const Row &held :
+         m_store.read("SELECT stno, goodno, cost FROM dgoods LEFT JOIN goods USING (goodno) "
+                      "WHERE ? IN ('', stno) ORDER BY goodno, stno",
+                      {warehouse}))
         lines.push_back(line(held["stno"].text(), held["goodno"].text(), held["cost"].number()));
     return lines;
 }

@@ -1,6 +1,6 @@
 #pragma once
-#include "trade/movements.h"
 #include "core/shop.h"
+#include "trade/movements.h"
 
 // A count is a header of sgoods and its lines of sgitem. It moves the stock by the differences that it found,
 // so what is sold between counting and saving stays sold.

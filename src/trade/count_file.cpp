@@ -12,8 +12,10 @@ struct Item {
 using enum Setting;
 constexpr Item goodsItem{"貨品代號", stock_imp_goods_sel, stock_imp_goods_start, stock_imp_goods_len,
                          stock_csv_goods_col};
-constexpr Item quantityItem{"數量", stock_imp_qty_sel, stock_imp_qty_start, stock_imp_qty_len, stock_csv_qty_col};
-constexpr Item warehouseItem{"庫別", stock_imp_wh_sel, stock_imp_wh_start, stock_imp_wh_len, stock_csv_wh_col};
+constexpr Item quantityItem{"數量", stock_imp_qty_sel, stock_imp_qty_start, stock_imp_qty_len,
+                            stock_csv_qty_col};
+constexpr Item warehouseItem{"庫別", stock_imp_wh_sel, stock_imp_wh_start, stock_imp_wh_len,
+                             stock_csv_wh_col};
 
 /// Cuts an item out of the lines.
 class Cut {
@@ -41,7 +43,8 @@ public:
             const QByteArray bytes = big5::encode(line.text(0)).left(250);
             return big5::decode(bytes.mid(m_start - 1, m_length)).trimmed();
         }
-        if (m_selected && m_column > line.cells.size()) line.refuse(m_column - 1, QString("沒有%1").arg(m_name));
+        if (m_selected && m_column > line.cells.size())
+            line.refuse(m_column - 1, QString("沒有%1").arg(m_name));
         return line.text(m_column - 1).trimmed();
     }
 
@@ -73,7 +76,8 @@ public:
         if (!goods && m_format == CountFormat::Tabs) return;
 
         const QString code = goods ? goods["goodno"].text() : big5::fit(typed, 20);
-        const QString lying = m_format == CountFormat::Tabs ? m_fileWarehouse : big5::fit(m_warehouse.from(read), 10);
+        const QString lying =
+            m_format == CountFormat::Tabs ? m_fileWarehouse : big5::fit(m_warehouse.from(read), 10);
         const QString named = m_warehouse.selected() ? lying : QString();
         size_t &place = m_places[{named, code}];
         if (place == 0) {
@@ -87,7 +91,9 @@ public:
         const Decimal count = m_quantity.selected() ? Decimal::leading(m_quantity.from(read)).rounded(3) : 0;
         const Decimal total = line["factqty"].number() + count;
         if (total.abs() >= 100000)
-            throw Refusal(QString("S 第 %1 行:貨品 %2 的盤點數量合計超過 99999.9999,無法匯入").arg(read.number).arg(code));
+            throw Refusal(QString("S 第 %1 行:貨品 %2 的盤點數量合計超過 99999.9999,無法匯入")
+                              .arg(read.number)
+                              .arg(code));
         line.set("factqty", total);
     }
 
@@ -144,7 +150,9 @@ std::optional<CountFile> readCountFile(const Shop &shop, const BookStock &book, 
 }
 
 void mergeCounts(Rows &lines, const Rows &counts) {
-    const auto placeOf = [](const Row &line) { return std::pair(line["stno"].text(), line["goodno"].text()); };
+    const auto placeOf = [](const Row &line) {
+        return std::pair(line["stno"].text(), line["goodno"].text());
+    };
     QHash<std::pair<QString, QString>, size_t> first;
     for (size_t at = lines.size(); at-- > 0;) first[placeOf(lines[at])] = at;
     for (const Row &count : counts) {
@@ -153,6 +161,7 @@ void mergeCounts(Rows &lines, const Rows &counts) {
             lines.push_back(count);
             continue;
         }
-        for (const char *field : {"baseqty", "factqty", "tradeqty", "cost"}) lines[*found].set(field, count[field]);
+        for (const char *field : {"baseqty", "factqty", "tradeqty", "cost"})
+            lines[*found].set(field, count[field]);
     }
 }

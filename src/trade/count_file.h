@@ -12,8 +12,8 @@ struct CountFile {
     Rows lines;          ///< of a count, one for each goods and warehouse, in that order
     QStringList unknown; ///< codes that no goods have, each once
 };
-/// A file with tabs names no warehouse: all of it is of `warehouse`. Throws a Refusal for a file that can't be
-/// read or taken. Nothing when `going` stopped it.
+/// A file with tabs names no warehouse: all of it is of `warehouse`. Throws a Refusal for a file that can't
+/// be read or taken. Nothing when `going` stopped it.
 std::optional<CountFile> readCountFile(const Shop &shop, const BookStock &book, const QString &file,
                                        const QString &warehouse, const Going &going = {});
 

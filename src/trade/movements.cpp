@@ -45,7 +45,8 @@ private:
     bool read(Document document, const Slices &slices, const QString &source, const Values &values,
               const Going &going) {
         const StockTables tables = stockTables(document);
-        const QString sql = ("SELECT %1 FROM " + source).arg(fieldsOf(document), tables.headers, tables.lines);
+        const QString sql =
+            ("SELECT %1 FROM " + source).arg(fieldsOf(document), tables.headers, tables.lines);
         const auto add = [&](const Row &row) {
             if (const auto moved = movementOf(m_settings, document, row, row))
                 stocks[{moved->warehouse, moved->goods}] += moved->quantity;
@@ -67,7 +68,8 @@ bool replaceWarehouseStock(Store &store, Stocks missing, const Going &going) {
             store.execute("UPDATE dgoods SET quantity=? WHERE id=?", {*found, row["id"]});
         missing.erase(found);
     };
-    if (!readInSlices(store, {"dgoods"}, "SELECT * FROM dgoods WHERE {slice}", {}, correct, going)) return false;
+    if (!readInSlices(store, {"dgoods"}, "SELECT * FROM dgoods WHERE {slice}", {}, correct, going))
+        return false;
     Rows added = rowsOf(missing);
     sortRows(added, {"stno", "goodno"});
     for (const Row &row : added) store.insert("dgoods", row);

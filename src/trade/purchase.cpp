@@ -26,7 +26,8 @@ void shareTax(const Settings &settings, Row &header, Rows &lines) {
         line.set("taxrate", rate);
         rest -= line["taxamt"].number();
     }
-    const auto first = std::ranges::find_if(lines, [](const Row &line) { return !line["saleprice"].isBlank(); });
+    const auto first =
+        std::ranges::find_if(lines, [](const Row &line) { return !line["saleprice"].isBlank(); });
     if (first != lines.end()) first->set("taxamt", (*first)["taxamt"].number() + rest);
 }
 
@@ -90,12 +91,15 @@ private:
     Goods &goodsOf(const QString &code) {
         const auto [found, isNew] = m_goods.try_emplace(code);
         if (isNew)
-            if (const Row row = m_shop.store.readOne("SELECT quantity, cost FROM goods WHERE goodno=?", {code}))
+            if (const Row row =
+                    m_shop.store.readOne("SELECT quantity, cost FROM goods WHERE goodno=?", {code}))
                 found->second = {row["quantity"].number(), row["cost"].number()};
         return found->second;
     }
 
-    Decimal worth(Decimal quantity, Decimal price) const { return Decimal::ratio(quantity, price, 1, m_decimals); }
+    Decimal worth(Decimal quantity, Decimal price) const {
+        return Decimal::ratio(quantity, price, 1, m_decimals);
+    }
 
     Decimal netValue(const Row &header, const Row &line) const {
         const Decimal quantity = line["tradeqty"].number(), price = line["saleprice"].number();
@@ -111,7 +115,8 @@ private:
 /// Puts a purchase in the place of a stored one. Either may be empty.
 void replace(Shop &shop, const Row &stored, const Row &header, const Rows &lines) {
     const Rows storedLines =
-        stored ? shop.store.read("SELECT * FROM ipitem WHERE tradeno=? ORDER BY id", {stored["tradeno"]}) : Rows();
+        stored ? shop.store.read("SELECT * FROM ipitem WHERE tradeno=? ORDER BY id", {stored["tradeno"]})
+               : Rows();
     if (!stored || shop.settings.on(Setting::pur_avgcost_restore)) {
         AverageCosts costs(shop);
         costs.takeBack(stored, storedLines);
@@ -146,7 +151,8 @@ void takeSupplier(const Shop &shop, Row &header) {
     if (header["addresss"].isBlank()) header.set("addresss", shop.settings.named("address"));
     if (!header["monthsec"].text().left(4).trimmed().isEmpty()) return;
     const QDate day = header["tradedate"].isBlank() ? shop.clock.today() : header["tradedate"].date();
-    header.set("monthsec", billingMonth(day, int(supplier["debtday"].integer()), usesRepublicYears(shop.settings)));
+    header.set("monthsec",
+               billingMonth(day, int(supplier["debtday"].integer()), usesRepublicYears(shop.settings)));
 }
 
 Decimal taxRateOf(const Row &header) {
@@ -177,8 +183,8 @@ void totalPurchase(const Settings &settings, Row &header, const Rows &lines) {
 void takeTaxOutOfPrices(const Settings &settings, Row &header, Rows &lines) {
     const Decimal total = subtotalOf(settings, lines);
     for (Row &line : lines)
-        line.set("saleprice",
-                 withoutTax(line["saleprice"].number(), header, settings.number(Setting::sys_price_decimals)));
+        line.set("saleprice", withoutTax(line["saleprice"].number(), header,
+                                         settings.number(Setting::sys_price_decimals)));
     const Decimal subtotal = subtotalOf(settings, lines);
     header.set("amount", subtotal);
     header.set("tax", (total - subtotal).rounded(0));

@@ -84,5 +84,6 @@ Rows earlierPurchases(Store &store, const Value &goods, const Value &supplier, i
 }
 
 void dropEmptyLines(Rows &lines) {
-    std::erase_if(lines, [](const Row &line) { return line["goodno"].isBlank() || line["tradeqty"].isBlank(); });
+    std::erase_if(lines,
+                  [](const Row &line) { return line["goodno"].isBlank() || line["tradeqty"].isBlank(); });
 }

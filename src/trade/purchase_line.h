@@ -7,7 +7,8 @@
 /// with this barcode first. Empty when there are none.
 Row typedGoods(const Shop &shop, const QString &code);
 
-/// The line is of these goods from now on; none make it blank. A line without a price gets the shop's default.
+/// The line is of these goods from now on; none make it blank. A line without a price gets the shop's
+/// default.
 void setGoods(const Shop &shop, const Row &header, Row &line, const Row &goods);
 /// The quantity, or the price, in units of the stock.
 void convertQuantity(const Shop &shop, Row &line);

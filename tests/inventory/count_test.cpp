@@ -31,11 +31,18 @@ struct CountWindow : StockDesk {
     }
     void setUpImport(char format) {
         using enum Setting;
-        for (Setting on : {stock_import_enabled, stock_imp_goods_sel, stock_imp_qty_sel, stock_imp_wh_sel}) shop.settings.set(on, true);
+        for (Setting on : {stock_import_enabled, stock_imp_goods_sel, stock_imp_qty_sel, stock_imp_wh_sel})
+            shop.settings.set(on, true);
         shop.settings.set(stock_import_format, format);
-        for (const auto &[setting, value] :
-             {std::pair(stock_imp_wh_start, 5), {stock_imp_wh_len, 2}, {stock_imp_goods_start, 7}, {stock_imp_goods_len, 4},
-              {stock_imp_qty_start, 11}, {stock_imp_qty_len, 6}, {stock_csv_goods_col, 3}, {stock_csv_qty_col, 1}, {stock_csv_wh_col, 2}})
+        for (const auto &[setting, value] : {std::pair(stock_imp_wh_start, 5),
+                                             {stock_imp_wh_len, 2},
+                                             {stock_imp_goods_start, 7},
+                                             {stock_imp_goods_len, 4},
+                                             {stock_imp_qty_start, 11},
+                                             {stock_imp_qty_len, 6},
+                                             {stock_csv_goods_col, 3},
+                                             {stock_csv_qty_col, 1},
+                                             {stock_csv_wh_col, 2}})
             shop.settings.set(setting, value);
     }
     static QString lines(RecordWindow &window) {
@@ -113,7 +120,11 @@ TEST_F(CountWindow, IsFilledFromAWarehouseOrFromTickedGoods) {
 TEST_F(CountWindow, SheetsShowOneWarehouseAndTheFirstOneNoResult) {
     shop.add("sgoods", {{"tradeno", "COUNT-OF-MARCH"}, {"stno", "W1"}});
     for (const auto &[goods, warehouse] : {std::pair("A", "W1"), {"C", "W2"}})
-        shop.add("sgitem", {{"tradeno", "COUNT-OF-MARCH"}, {"goodno", goods}, {"stno", warehouse}, {"baseqty", 10}, {"factqty", 77}});
+        shop.add("sgitem", {{"tradeno", "COUNT-OF-MARCH"},
+                            {"goodno", goods},
+                            {"stno", warehouse},
+                            {"baseqty", 10},
+                            {"factqty", 77}});
     const QString toCount = printed("pchkstock", {{"counted", 0}}, {"COUNT-OF-MARCH"});
     EXPECT_HOLDS(toCount, "烏龍茶 10");
     EXPECT_FALSE(toCount.contains("77") || toCount.contains("花生"));
@@ -130,7 +141,8 @@ TEST_F(CountWindow, StockIsPrintedAsStoredOrAsOfADay) {
         shop.add("ipitem", {{"tradeno", number}, {"goodno", "C"}, {"tradeqty", day}});
     }
     EXPECT_HOLDS(printed("pdgqty", {{"kindno", "T"}}), "總計 2 筆 13");
-    EXPECT_HOLDS(printed("pdgqty", {{"recompute", 1}, {"plain", 1}, {"lastday", QDate(2026, 3, 10)}}), "C 花生 W2 倉庫 10 斤 總計 1 筆");
+    EXPECT_HOLDS(printed("pdgqty", {{"recompute", 1}, {"plain", 1}, {"lastday", QDate(2026, 3, 10)}}),
+                 "C 花生 W2 倉庫 10 斤 總計 1 筆");
     printed("pdgqty", {{"recompute", 1}, {"xestno", "W1"}});
     EXPECT_EQ(shop.messages.last(), "W無此資料");
     EXPECT_HOLDS(printed("pgqty"), "總計 3 筆 17");
@@ -141,7 +153,9 @@ TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
     setUpImport('0');
     in("chkstock", [&](RecordWindow &window) {
         window.press("newbtn");
-        import(window, "a.txt", big5::encode(u"花生W1C        1\r\n    W1471    2kg\r\n\r\n    W1A        5\r\n    W2X9       6\r\n"));
+        import(window, "a.txt",
+               big5::encode(
+                   u"花生W1C        1\r\n    W1471    2kg\r\n\r\n    W1A        5\r\n    W2X9       6\r\n"));
         EXPECT_EQ(lines(window), "1:A:W1:10:7:100 2:C:W1:4:1:40 3:X9:W2:0:6:0");
         EXPECT_HOLDS(shop.messages.last(), "X9");
 

@@ -1,6 +1,5 @@
 #include "inventory/stock_desk.h"
 #include <QContextMenuEvent>
-#include <QLineEdit>
 
 namespace {
 struct PurchaseWindow : StockDesk {
@@ -18,11 +17,22 @@ struct PurchaseWindow : StockDesk {
         return all(shop.store.read("SELECT * FROM ipitem ORDER BY tradeno, line_no"), fields);
     }
     void addPurchase(const char *number, QDate day, int lines, const char *supplier = "S1") {
-        shop.add("inp", {{"tradeno", number}, {"supno", supplier}, {"tradedate", day}, {"paydate", day}, {"monthsec", "011503"},
-                         {"amount", 100 * lines}, {"tax", 5 * lines}, {"tamount", 105 * lines}});
+        shop.add("inp", {{"tradeno", number},
+                         {"supno", supplier},
+                         {"tradedate", day},
+                         {"paydate", day},
+                         {"monthsec", "011503"},
+                         {"amount", 100 * lines},
+                         {"tax", 5 * lines},
+                         {"tamount", 105 * lines}});
         for (int i = 1; i <= lines; ++i)
-            shop.add("ipitem", {{"tradeno", number}, {"supno", supplier}, {"tradedate", day}, {"line_no", i},
-                                {"goodno", "A"}, {"tradeqty", 2}, {"saleprice", 50}});
+            shop.add("ipitem", {{"tradeno", number},
+                                {"supno", supplier},
+                                {"tradedate", day},
+                                {"line_no", i},
+                                {"goodno", "A"},
+                                {"tradeqty", 2},
+                                {"saleprice", 50}});
     }
 };
 }
@@ -59,7 +69,8 @@ TEST_F(PurchaseWindow, ADeliveryNoteIsTypedWithoutAMouse) {
         save(window);
         picture(window, "input");
     });
-    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"tradeno", "stno", "payment", "monthsec", "addresss", "tax"}),
+    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"),
+                  {"tradeno", "stno", "payment", "monthsec", "addresss", "tax"}),
               "P00001:W1:月結 30 天內期票:011504:台北市中山路1號:127");
     EXPECT_EQ(lines({"line_no", "supno", "goodno", "goodno2", "wtradeqty", "wsaleprice", "rem"}),
               "1:S1:BOX:A:24:100: 2:S1:C:C:3.5:40:3.00斤8.00兩");
@@ -156,7 +167,8 @@ TEST_F(PurchaseWindow, TaxRateAndPricesWithoutTax) {
         type(window, "A\r2\r105\r");
         click(window, "taxout");
         EXPECT_EQ(totals(), "5:200:10:210");
-        for (const auto &[key, expected] : {std::pair(Qt::Key_Escape, "5:200:10:210"), {Qt::Key_Return, "8:200:16:216"}}) {
+        for (const auto &[key, expected] :
+             {std::pair(Qt::Key_Escape, "5:200:10:210"), {Qt::Key_Return, "8:200:16:216"}}) {
             inDialog([key = key](QWidget &dialog) {
                 type(dialog, "\b8");
                 press(dialog, key);
@@ -211,7 +223,8 @@ TEST_F(PurchaseWindow, ReportsCountEachPurchaseOnce) {
     EXPECT_HOLDS(payments, "總計 1 筆 315");
 
     const QString statements = printed("psupde3");
-    for (const char *part : {"S1 山茶行", "應付合計 315", "S2 海產行", "應付合計 105"}) EXPECT_HOLDS(statements, part);
+    for (const char *part : {"S1 山茶行", "應付合計 315", "S2 海產行", "應付合計 105"})
+        EXPECT_HOLDS(statements, part);
     printed("psupde3", {{"lxbeginno", "S2"}, {"lxendno", "S1"}});
     EXPECT_EQ(shop.messages.last(), "S無此查詢資料");
 }
@@ -247,5 +260,24 @@ TEST_F(PurchaseWindow, ASupplierIsAddedAndFoundByAPartOfThePhone) {
         window.press("seabtn");
         EXPECT_EQ(window.record()["supno"].text(), "S1");
     });
-    EXPECT_EQ(all({shop.store.find("sup", "supno", "S2")}, {"supname", "datadate", "taxmark"}), "Fish:2026-03-16:0");
+    EXPECT_EQ(all({shop.store.find("sup", "supno", "S2")}, {"supname", "datadate", "taxmark"}),
+              "Fish:2026-03-16:0");
+}
+
+TEST_F(PurchaseWindow, FitsASmallScreenAndAWideOne) {
+    addPurchase("P1", QDate(2026, 1, 5), 12);
+    shop.settings.set(Setting::pur_tax_editable, true);
+    for (const double scale : {1.0, 1.125}) {
+        theme::apply(*qApp, scale);
+        for (const char *name : {"input", "chkstock"})
+            in(name, [&](RecordWindow &window) {
+                const QSize screen = window.size();
+                for (const char *button : {"newbtn", "abortbtn"}) {
+                    window.press(button);
+                    QCoreApplication::processEvents();
+                    EXPECT_EQ(window.size(), screen) << name << ' ' << button;
+                }
+                picture(window, QString(name) + (scale > 1 ? "-wide" : "-small"));
+            });
+    }
 }

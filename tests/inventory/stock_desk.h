@@ -2,13 +2,19 @@
 #include "all_windows.h"
 #include "devices/printers.h"
 #include "framework/kinds/record_window.h"
+#include "framework/widgets/window_care.h"
 #include "support/test_desk.h"
 #include <QAbstractButton>
+#include <QPrinter>
 #include <QProcess>
 
 /// A shop with all windows, two warehouses, a supplier, and tea that also comes in boxes of 12.
 struct StockDesk : testing::Test, TestDesk {
+    WindowCare care; ///< gives the keys back to a window when its dialog closes
+
     StockDesk() {
+        care.scannerPause = 0;
+        qApp->installEventFilter(&care);
         windows = allWindows();
         shop.devices.openPrinter = openPrinter;
         shop.devices.reportPrinter.name = "file:" + shop.folder.filePath("pdf");
@@ -19,24 +25,42 @@ struct StockDesk : testing::Test, TestDesk {
         shop.settings.setNamed("address", "台北市中山路1號");
         shop.add("stock", {{"stno", "W1"}, {"stname", "門市"}});
         shop.add("stock", {{"stno", "W2"}, {"stname", "倉庫"}});
-        shop.add("sup", {{"supno", "S1"}, {"supname", "山茶行"}, {"tel1", "02-2700"}, {"paytype", 2}, {"payday", 30}, {"debtday", 10}});
-        shop.add("goods", {{"goodno", "A"}, {"goodname", "烏龍茶"}, {"gbarcode", "471"}, {"unit", "罐"}, {"kindno", "T"}, {"cost", 100}, {"scost", 90}});
-        shop.add("goods", {{"goodno", "BOX"}, {"goodname", "烏龍茶(箱)"}, {"unit", "箱"}, {"pgoodno", "A"}, {"pqty", 12}});
-        shop.add("goods", {{"goodno", "C"}, {"goodname", "花生"}, {"unit", "斤"}, {"kindno", "N"}, {"cost", 40}});
+        shop.add("sup", {{"supno", "S1"},
+                         {"supname", "山茶行"},
+                         {"tel1", "02-2700"},
+                         {"paytype", 2},
+                         {"payday", 30},
+                         {"debtday", 10}});
+        shop.add("goods", {{"goodno", "A"},
+                           {"goodname", "烏龍茶"},
+                           {"gbarcode", "471"},
+                           {"unit", "罐"},
+                           {"kindno", "T"},
+                           {"cost", 100},
+                           {"scost", 90}});
+        shop.add(
+            "goods",
+            {{"goodno", "BOX"}, {"goodname", "烏龍茶(箱)"}, {"unit", "箱"}, {"pgoodno", "A"}, {"pqty", 12}});
+        shop.add("goods",
+                 {{"goodno", "C"}, {"goodname", "花生"}, {"unit", "斤"}, {"kindno", "N"}, {"cost", 40}});
     }
 
     /// Opens a window by its name, works in it and closes it.
     template<class Window = RecordWindow>
-    void in(const char *name, const std::function<void(std::type_identity_t<Window> &)> &steps, const Values &arguments = {}) {
+    void in(const char *name, const std::function<void(std::type_identity_t<Window> &)> &steps,
+            const Values &arguments = {}) {
         inDialog([&](QWidget &opened) {
             auto &window = dynamic_cast<Window &>(opened);
-            if (std::is_same_v<Window, RecordWindow>) window.resize(theme::wide() ? QSize(1920, 1080) : QSize(1024, 768));
+            if (std::is_same_v<Window, RecordWindow>)
+                window.resize(theme::wide() ? QSize(1920, 1080) : QSize(1024, 768));
             steps(window);
             window.done(0);
         });
         desk.open(name, arguments);
     }
-    static void click(QWidget &window, const char *button) { window.findChild<QAbstractButton *>(button)->click(); }
+    static void click(QWidget &window, const char *button) {
+        window.findChild<QAbstractButton *>(button)->click();
+    }
     static void choose(QWidget &window, const Row &values) { window.findChild<Form *>()->show(values); }
 
     /// The values of these rows: "1:A 2:C".
@@ -50,18 +74,23 @@ struct StockDesk : testing::Test, TestDesk {
         return told.join(' ');
     }
     QString held() {
-        return all(shop.store.read("SELECT * FROM dgoods WHERE quantity <> 0 ORDER BY stno, goodno"), {"stno", "goodno", "quantity"});
+        return all(shop.store.read("SELECT * FROM dgoods WHERE quantity <> 0 ORDER BY stno, goodno"),
+                   {"stno", "goodno", "quantity"});
     }
 
     /// What a report window prints for this choice, with single blanks between the words.
     QString printed(const char *name, const Row &chosen = {}, const Values &arguments = {}) {
-        in<QDialog>(name, [&](QDialog &window) {
-            choose(window, chosen);
-            picture(window, name);
-            click(window, "prtbtn");
-        }, arguments);
+        in<QDialog>(
+            name,
+            [&](QDialog &window) {
+                choose(window, chosen);
+                picture(window, name);
+                click(window, "prtbtn");
+            },
+            arguments);
         QString text;
-        for (const QFileInfo &file : QDir(shop.folder.filePath("pdf")).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed)) {
+        for (const QFileInfo &file :
+             QDir(shop.folder.filePath("pdf")).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed)) {
             QProcess reader;
             reader.start("pdftotext", {"-layout", file.filePath(), "-"});
             reader.waitForFinished(20000);

@@ -47,7 +47,8 @@ struct BusyShop : StockDesk, testing::WithParamInterface<bool> {
             if (!lines.empty() && upTo(1)) lines.erase(lines.begin());
             lines.resize(lines.size() + upTo(3), shop.store.blank(purchase ? "ipitem" : "sgitem"));
             for (Row &line : lines) {
-                if (line["goodno"].isBlank() || upTo(3) == 0) fill(window, line, "goodno", anyGoods(purchase));
+                if (line["goodno"].isBlank() || upTo(3) == 0)
+                    fill(window, line, "goodno", anyGoods(purchase));
                 if (!purchase && upTo(1)) fill(window, line, "stno", anyWarehouse());
                 if (upTo(2)) fill(window, line, purchase ? "tradeqty" : "factqty", anyQuantity());
             }

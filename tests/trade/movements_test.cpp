@@ -14,9 +14,15 @@ struct StockDocuments : testing::Test {
     /// Of every kind, sound and broken. The stored stock is wrong.
     StockDocuments() {
         for (const char *code : {"A", "BOX", "IDLE"}) shop.add("goods", {{"goodno", code}, {"quantity", 77}});
-        for (const char *code : {"A", "A", "IDLE"}) shop.add("dgoods", {{"stno", "W1"}, {"goodno", code}, {"quantity", 77}});
+        for (const char *code : {"A", "A", "IDLE"})
+            shop.add("dgoods", {{"stno", "W1"}, {"goodno", code}, {"quantity", 77}});
         shop.add("inp", {{"tradeno", "P1"}, {"stno", "W1"}, {"tradedate", early}, {"tamount", 5}});
-        shop.add("ipitem", {{"tradeno", "P1"}, {"goodno", "BOX"}, {"goodno2", "A"}, {"tradeqty", 2}, {"wtradeqty", 24}, {"tradedate", late}});
+        shop.add("ipitem", {{"tradeno", "P1"},
+                            {"goodno", "BOX"},
+                            {"goodno2", "A"},
+                            {"tradeqty", 2},
+                            {"wtradeqty", 24},
+                            {"tradedate", late}});
         shop.add("ipitem", {{"tradeno", "LOST"}, {"goodno", "GONE"}, {"tradeqty", 3}, {"tradedate", early}});
         sell("S1", lastDay, 5, {{"debtamt", 9}, {"tamount", 9}});
         sell("S2", early, 100, {{"outmark", 1}, {"tamount", 9}});
@@ -25,11 +31,15 @@ struct StockDocuments : testing::Test {
         shop.add("opitem", {{"tradeno", "LOST"}, {"goodno", "A"}, {"tradeqty", 100}});
         shop.add("sgoods", {{"tradeno", "C1"}, {"stno", "W1"}, {"datadate", early}});
         for (const char *found : {"0.0005", "0.0005", "-0.002"})
-            shop.add("sgitem", {{"tradeno", "C1"}, {"stno", "W2"}, {"goodno", "A"}, {"tradeqty", Decimal::from(QString(found))}});
+            shop.add("sgitem", {{"tradeno", "C1"},
+                                {"stno", "W2"},
+                                {"goodno", "A"},
+                                {"tradeqty", Decimal::from(QString(found))}});
     }
     void sell(const char *number, QDate day, int quantity, const Row &more = {}) {
         shop.add("outp", joined({{"tradeno", number}, {"stno", "W1"}, {"tradedate", day}}, more));
-        shop.add("opitem", {{"tradeno", number}, {"goodno", "A"}, {"tradeqty", quantity}, {"tradedate", early}});
+        shop.add("opitem",
+                 {{"tradeno", number}, {"goodno", "A"}, {"tradeqty", quantity}, {"tradedate", early}});
     }
     QString all(const QString &sql) {
         QStringList rows;
@@ -41,17 +51,22 @@ struct StockDocuments : testing::Test {
         return rows.join(' ');
     }
     QString stock() {
-        return all("SELECT stno, goodno, quantity FROM dgoods ORDER BY 1, 2") + " | " + all("SELECT quantity FROM goods");
+        return all("SELECT stno, goodno, quantity FROM dgoods ORDER BY 1, 2") + " | " +
+               all("SELECT quantity FROM goods");
     }
     QString documents() {
-        return all("SELECT tradeno FROM inp UNION ALL SELECT tradeno FROM ipitem UNION ALL SELECT tradeno FROM outp "
-                   "UNION ALL SELECT tradeno FROM opitem UNION ALL SELECT tradeno FROM sgoods "
-                   "UNION ALL SELECT DISTINCT tradeno FROM sgitem");
+        return all(
+            "SELECT tradeno FROM inp UNION ALL SELECT tradeno FROM ipitem UNION ALL SELECT tradeno FROM outp "
+            "UNION ALL SELECT tradeno FROM opitem UNION ALL SELECT tradeno FROM sgoods "
+            "UNION ALL SELECT DISTINCT tradeno FROM sgitem");
     }
-    QStringList backups() { return QDir(shop.folder.filePath("bak")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot); }
+    QStringList backups() {
+        return QDir(shop.folder.filePath("bak")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
+    }
     void failOn(const QString &change) {
         shop.store.write([&] {
-            shop.store.execute("CREATE TRIGGER broken BEFORE " + change + " BEGIN SELECT RAISE(ABORT, 'disk'); END");
+            shop.store.execute("CREATE TRIGGER broken BEFORE " + change +
+                               " BEGIN SELECT RAISE(ABORT, 'disk'); END");
         });
     }
 };
@@ -83,7 +98,8 @@ TEST_F(StockDocuments, ASaleDuringTheRebuildIsNotLost) {
                 const Row header{{"tradeno", "S9"}, {"stno", "W1"}};
                 store.insert("outp", header);
                 store.insert("opitem", {{"tradeno", "S9"}, {"goodno", "A"}, {"tradeqty", 10}});
-                postStock(store, shop.settings, Document::Sale, store.find("outp", "tradeno", "S9"), Posting::Apply);
+                postStock(store, shop.settings, Document::Sale, store.find("outp", "tradeno", "S9"),
+                          Posting::Apply);
             });
         });
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
@@ -103,8 +119,10 @@ TEST_F(StockDocuments, ACarryForwardLeavesOpeningPurchasesOfItsLastDay) {
     EXPECT_EQ(unpaidInPurge(shop.store, Purge::CarryForward, lastDay), 2);
 
     ASSERT_TRUE(purgeDocuments(shop, Purge::CarryForward, lastDay));
-    EXPECT_EQ(all("SELECT tradeno, stno, h.tradedate, i.supno, goodno, tradeqty FROM inp h JOIN ipitem i USING (tradeno)"),
-              "B13120001::2024-12-31:OPEN:GONE:3 B13120002:W1:2024-12-31:OPEN:A:19 B13120003:W2:2024-12-31:OPEN:A:0");
+    EXPECT_EQ(all("SELECT tradeno, stno, h.tradedate, i.supno, goodno, tradeqty FROM inp h JOIN ipitem i "
+                  "USING (tradeno)"),
+              "B13120001::2024-12-31:OPEN:GONE:3 B13120002:W1:2024-12-31:OPEN:A:19 "
+              "B13120003:W2:2024-12-31:OPEN:A:0");
     EXPECT_TRUE(documents().endsWith("B13120003 S4 S4")) << documents().toStdString();
     EXPECT_TRUE(stockByDocuments(shop.store, shop.settings, lastDay) == atLastDay);
     EXPECT_EQ(stock(), stored);
@@ -116,10 +134,12 @@ TEST_F(StockDocuments, AWarehouseWithManyGoodsGetsSeveralOpeningsAlsoWhereNumber
     shop.settings.set(Setting::num_pur_mode, '1');
     shop.settings.set(Setting::num_pur_prefix, "P");
     shop.store.write([&] {
-        for (int i = 0; i < 1000; ++i) shop.add("sgitem", {{"tradeno", "C1"}, {"stno", "W2"}, {"goodno", QString::number(i)}});
+        for (int i = 0; i < 1000; ++i)
+            shop.add("sgitem", {{"tradeno", "C1"}, {"stno", "W2"}, {"goodno", QString::number(i)}});
     });
     ASSERT_TRUE(purgeDocuments(shop, Purge::CarryForward, lastDay));
-    EXPECT_EQ(all("SELECT tradeno, stno, count(*) AS [lines:count] FROM inp JOIN ipitem USING (tradeno) GROUP BY 1"),
+    EXPECT_EQ(all("SELECT tradeno, stno, count(*) AS [lines:count] FROM inp JOIN ipitem USING (tradeno) "
+                  "GROUP BY 1"),
               "P00001::1 P00002:W1:2 P00003:W2:999 P00004:W2:2");
 }
 

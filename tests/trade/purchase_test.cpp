@@ -74,7 +74,7 @@ TEST(Purchase, MovesTheAverageCostAndAnUnchangedSaveLeavesIt) {
         {10, 2, {{"A", 5, 105}}, "15 at 100", "10 at 100"},
         {0, 2, {{"A", 5, 210}}, "5 at 200", "0 at 200"},
         {-15, 1, {{"A", 5, 130}}, "-10 at 100", "-15 at 100"},
-        {10, 3, {{"A", 5, 130}, {"A", 5, 150}}, "20 at 120", "10 at 100"},
+        {10, 3, {{"A", 5, 130}, {"A", 5, 160}}, "20 at 122.5", "10 at 100"},
         {6, 1, {{"BOX", 2, 600}}, "30 at 60", "6 at 100"},
     };
     for (const auto &c : cases) {
@@ -156,7 +156,8 @@ TEST(Purchase, RefusesMoreLinesThanItCanNumber) {
 }
 
 TEST(Purchase, CattiesAndTaelsMakeQuantityAndRemark) {
-    for (const auto &[decimals, quantity, remark] : {std::tuple(2, "3.5", "3.00斤8.00兩"), {0, "4", "3斤8兩"}}) {
+    for (const auto &[decimals, quantity, remark] :
+         {std::tuple(2, "3.5", "3.00斤8.00兩"), {0, "4", "3斤8兩"}}) {
         Purchases test;
         test.shop.settings.set(Setting::sys_qty_decimals, decimals);
         test.write(1, {{"BOX", 1, 1}});
@@ -173,7 +174,9 @@ TEST(Purchase, TheLastPriceIsThatOfThisSupplier) {
     Purchases test;
     test.shop.settings.set(Setting::pur_default_price, '1');
     for (const auto &[supplier, day, price] : {std::tuple("S1", 9, 70), {"S1", 2, 60}, {"S2", 12, 80}})
-        test.shop.add("ipitem", {{"goodno", "A"}, {"supno", supplier}, {"tradedate", QDate(2026, 3, day)}, {"saleprice", price}});
+        test.shop.add(
+            "ipitem",
+            {{"goodno", "A"}, {"supno", supplier}, {"tradedate", QDate(2026, 3, day)}, {"saleprice", price}});
     for (const auto &[supplier, typed, picked] : {std::tuple("S1", 70, 70), {"S3", 0, 100}}) {
         Row line = test.shop.store.blank("ipitem");
         const Row header{{"supno", supplier}};
@@ -187,7 +190,12 @@ TEST(SupplierStatement, TakesMonthsOfBothCalendarsAndEachPurchasesOwnRate) {
     TestShop shop;
     const auto add = [&](const char *number, const char *month, int total, int paid, const Row &more = {}) {
         Row purchase = shop.store.blank("inp");
-        purchase.take({{"tradeno", number}, {"supno", "S1"}, {"monthsec", month}, {"tamount", total}, {"amount", total}, {"moneypay", paid}});
+        purchase.take({{"tradeno", number},
+                       {"supno", "S1"},
+                       {"monthsec", month},
+                       {"tamount", total},
+                       {"amount", total},
+                       {"moneypay", paid}});
         if (more) purchase.take(more);
         shop.add("inp", purchase);
     };

@@ -108,7 +108,8 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
     editor->setParent(parent);
     editor->setProperty("cell", QVariant::fromValue(QPersistentModelIndex(index)));
     auto *self = const_cast<CellDelegate *>(this);
-    if (const LineColumn &column = m_model->columns[index.column()]; column.asks || !column.search.isEmpty()) {
+    if (const LineColumn &column = m_model->columns[index.column()];
+        column.asks || !column.search.isEmpty()) {
         editor->setContextMenuPolicy(Qt::CustomContextMenu);
         connect(editor, &QWidget::customContextMenuRequested, self, [self, editor, search = column.search] {
             search.isEmpty() ? self->lookUp(editor) : self->choose(editor, search, false);
@@ -123,8 +124,7 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
         button->setProperty("kind", "cell");
         button->setCursor(Qt::ArrowCursor);
         button->setFocusPolicy(Qt::NoFocus);
-        connect(button, &QToolButton::clicked, line,
-                [self, line] { self->lookUp(line); });
+        connect(button, &QToolButton::clicked, line, [self, line] { self->lookUp(line); });
     }
     return editor;
 }

@@ -35,7 +35,8 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
     m_cells->asked = [this](const QModelIndex &cell) { ask(cell); };
     m_view->setItemDelegate(m_cells);
     m_view->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(m_view, &QWidget::customContextMenuRequested, this, [this](QPoint place) { ask(m_view->indexAt(place)); });
+    connect(m_view, &QWidget::customContextMenuRequested, this,
+            [this](QPoint place) { ask(m_view->indexAt(place)); });
     connect(m_view, &QTableView::doubleClicked, this, &LineGrid::ask);
     m_view->setAlternatingRowColors(true);
     m_view->setShowGrid(false);
@@ -102,8 +103,9 @@ void LineGrid::setState(Editing state) {
 
 void LineGrid::startTyping() {
     if (!m_model->takesInput() || (m_spec.fixed && m_model->lines.empty())) return;
-    if (m_model->lines.empty()) insertLine();
+    if (m_model->lines.empty()) return insertLine();
     m_view->setFocus();
+    m_view->setCurrentIndex({}); // a cell opens when it becomes the current one
     m_view->setCurrentIndex(m_model->index(0, m_model->firstColumn()));
 }
 
@@ -168,7 +170,8 @@ void LineGrid::go(int direction) {
     const QModelIndex from = m_view->currentIndex();
     int place = from.isValid() ? from.row() * columns + from.column() : -1;
     do place += direction;
-    while (place >= 0 && !(direction > 0 ? m_model->isStop(place % columns) : m_model->isOpen(place % columns)));
+    while (place >= 0 &&
+           !(direction > 0 ? m_model->isStop(place % columns) : m_model->isOpen(place % columns)));
     if (place < 0) return;
     if (place / columns < m_model->rowCount())
         m_view->setCurrentIndex(m_model->index(place / columns, place % columns));

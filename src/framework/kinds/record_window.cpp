@@ -137,7 +137,9 @@ void RecordWindow::makeLines() {
             m_spec.lineFilled(*this, line, column);
         };
     if (m_spec.lineAsked)
-        m_lines->asked = [this](const std::string &column) { attempt(shop(), [&] { m_spec.lineAsked(*this, column); }); };
+        m_lines->asked = [this](const std::string &column) {
+            attempt(shop(), [&] { m_spec.lineAsked(*this, column); });
+        };
     if (m_spec.linesChanged)
         connect(m_lines, &LineGrid::edited, this, [this] { m_spec.linesChanged(*this); });
 }
@@ -157,7 +159,9 @@ void RecordWindow::setState(Editing state) {
     m_commands->setEditing(editing);
     m_records->setEnabled(!editing);
     if (m_keypad) m_keypad->setVisible(editing);
-    if (m_keypad || (m_lines && !wide())) m_records->setVisible(!editing); // lines need the room
+    // Lines need the room. The list comes back last: beside the buttons of an edit it would widen the window.
+    const bool makesRoom = m_keypad || (m_lines && !wide());
+    if (makesRoom) m_records->hide();
     for (const auto &[button, when] : m_buttons) {
         button->setEnabled(when == RecordButton::Always || (when == RecordButton::Editing) == editing);
         if (m_lines) button->setVisible(button->isEnabled()); // a document has too many for one row
@@ -166,6 +170,9 @@ void RecordWindow::setState(Editing state) {
                      : state == Editing::Changing ? text("修改中", "Editing")
                                                   : text("瀏覽", "Browsing"));
     mark(m_state, "busy", editing);
+    for (QWidget *box = m_state->parentWidget(); box != this; box = box->parentWidget())
+        box->layout()->activate();
+    if (makesRoom && !editing) m_records->show();
     if (!editing)
         m_records->setFocus();
     else if (state == Editing::Adding || !m_form->focusOn(m_spec.start))
@@ -453,7 +460,7 @@ void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
     for (const QString &window : {spec.query, spec.print, spec.browse}) windows.mention(window);
     mentionPickers(windows, spec.fields);
     if (spec.lines)
-        for (const LineColumn &column : spec.lines->columns) 
+        for (const LineColumn &column : spec.lines->columns)
             for (const QString &window : {column.field.picker, column.search}) windows.mention(window);
     const auto show = [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         RecordWindow window(desk, spec, arguments);

@@ -54,7 +54,7 @@ struct RecordSpec {
     /// Speaks as documents do: "確定刪除本筆資料", and "是否繼續" after every new one but never after an
     /// edit.
     bool document = false;
-    bool logsSave = false; ///< the change log notes each save, as COMMIT or REVERT
+    bool logsSave = false;  ///< the change log notes each save, as COMMIT or REVERT
     std::string start = {}; ///< field that editing begins with and F7 goes to; empty: the first
     std::vector<RecordButton> buttons = {};
 

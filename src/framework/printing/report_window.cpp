@@ -12,12 +12,12 @@
 #include "framework/widgets/theme.h"
 #include <QApplication>
 #include <QCheckBox>
-#include <QKeyEvent>
-#include <QScopeGuard>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QTableView>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -35,7 +35,8 @@ QString shownIn(const QWidget *editor) {
 struct StopKey : QObject {
     StopKey() { qApp->installEventFilter(this); }
     bool eventFilter(QObject *, QEvent *event) override {
-        if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_F4) pressed = true;
+        if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_F4)
+            pressed = true;
         return false;
     }
     bool pressed = false;
