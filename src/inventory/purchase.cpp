@@ -123,7 +123,7 @@ void printLabels(RecordWindow &window) {
 
 std::vector<RecordButton> buttons() {
     return {
-        {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"},
+        {"batch", "整批&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"},
         {"catties", "斤兩輸入&W", enterCatties},
         {"lineremark",
          "備註&F",
@@ -132,7 +132,7 @@ std::vector<RecordButton> buttons() {
          {},
          "按右鍵輸入貨品備註"},
         {"taxrate", "稅率&T", askTaxRate, RecordButton::Editing},
-        {"taxout", "轉未稅&V", takeTaxOut, RecordButton::Editing, taxIsTyped, "將單價含稅轉未稅"},
+        {"taxout", "未稅&V", takeTaxOut, RecordButton::Editing, taxIsTyped, "將單價含稅轉未稅"},
         {"serials", "序號&Q", enterSerialNumbers},
         {"labels", "條碼&B", printLabels},
     };

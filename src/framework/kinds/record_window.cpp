@@ -105,7 +105,7 @@ QWidget *RecordWindow::makeTitle() {
     auto *title = new QWidget;
     auto *row = new QHBoxLayout(title);
     row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(px(8));
+    row->setSpacing(px(m_spec.buttons.size() > 5 ? 4 : 8));
     row->addWidget(label(m_spec.title, "title"));
     row->addStretch();
     for (const RecordButton &each : m_spec.buttons) {

@@ -103,18 +103,14 @@ TEST_F(AdjustTest, EachWindowOffersItsOwnLayouts) {
     shop.settings.set(Setting::prt_receipt2_small, true);
     const auto add = [this](const char *window, const Adjustment &about) { windows.add(window, {}, about); };
     add("plabelc", {.choices = {{"標籤紙", "paper", {"連續", "A4"}}}, .layouts = {"lplabelt", "lplabelc"}});
-    add("pdaysis",
-        {.choices = {{"格式", "kind", {"日", "廠商", "一般"}}}, .layouts = {"a", "b", "rpdaysig"}});
-    add("pchkstock", {.choices = {{"廠牌", "brand"}, {"格式", "kind", {"實盤表", "預盤表"}}},
-                      .layouts = {"a", "b", "rpchkst", "d"}});
     add("pdateclass2", {.choices = {{"小版面", "small"}}, .layouts = {"a", "rpdateclass2s"}});
     add("pprofit", {.choices = {{"標準成本", "cost"}}, .layouts = {"a", "rpprofit2"}});
-    add("pinput", {.layoutsFor = [](const Settings &) { return QStringList{"rpinpfmt2"}; }});
+    add("pform", {.layoutsFor = [](const Settings &) { return QStringList{"rpinpfmt2"}; }});
     const struct {
         const char *window, *choose, *layout;
     } cases[] = {{"plabelc", "", "lplabelt"},      {"PDaySis", "2", "rpdaysig"},
                  {"pchkstock", "1", "rpchkst"},    {"pdateclass2", "", "rpdateclass2s"},
-                 {"pprofit", "cost", "rpprofit2"}, {"pinput", "", "rpinpfmt2"}};
+                 {"pprofit", "cost", "rpprofit2"}, {"pform", "", "rpinpfmt2"}};
     for (const auto &[window, choose, layout] : cases) {
         inDialog([&](QWidget &choice) {
             inDialog([&](QWidget &editor) {

@@ -166,7 +166,7 @@ TEST_F(PickerTest, AQueryMayLookInSeveralTables) {
     shop.add("inp", {{"tradeno", "P1"}, {"supno", "S1"}});
     shop.add("inp", {{"tradeno", "P2"}});
     addQueryDialog(windows,
-                   {.name = "inpsfmt",
+                   {.name = "bysupplier",
                     .title = "廠商進貨查詢處理",
                     .table = "inp",
                     .key = "tradeno",
@@ -183,7 +183,7 @@ TEST_F(PickerTest, AQueryMayLookInSeveralTables) {
                              .columns = {{"進貨單號", "tradeno"}}},
                     .opened = [](Form &form, const Desk &) { form.setValue("supname", "大同"); }});
     inDialog([](QWidget &dialog) { press(dialog, Qt::Key_Return); });
-    EXPECT_EQ(desk.open("inpsfmt").value_or(Value("-")).text(), "P1");
+    EXPECT_EQ(desk.open("bysupplier").value_or(Value("-")).text(), "P1");
 }
 
 TEST_F(PickerTest, EnterInTheLastFieldOfAQueryMeansOk) {
