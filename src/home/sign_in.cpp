@@ -76,6 +76,7 @@ SignInWindow::SignInWindow(const Desk &desk) : m_desk(desk) {
     runWindowScript(desk.shop, *this);
     desk.shop.log.insert(caption, text("進入處理", "Enter ther form"), "password", "");
     for (QLineEdit *field : {m_account, m_password}) field->installEventFilter(this);
+    m_callerBox.emplace(desk.shop, [this] { return int(winId()); });
     m_target = m_account;
     m_account->setFocus();
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/session.h"
+#include "devices/caller_box.h"
 #include "framework/widgets/desk.h"
 #include <QWidget>
 
@@ -34,6 +35,7 @@ private:
     void quit(const QString &control);
 
     Desk m_desk;
+    std::optional<caller_box::Connection> m_callerBox;
     QLineEdit *m_shift, *m_account, *m_password;
     QLineEdit *m_target; ///< of the keypad
 };

@@ -1,64 +1,27 @@
 #include "pos/catalogue.h"
+#include "base/big5.h"
 #include "base/text.h"
 #include "core/format.h"
 #include "framework/widgets/hot_key.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/theme.h"
+#include "framework/widgets/tile.h"
 #include <QButtonGroup>
 #include <QGridLayout>
-#include <QPainter>
 
 using namespace theme;
 
 namespace {
 constexpr int columns = 6, mostTiles = 24;
+
+/// In the order of the store's own lists.
+bool comesBefore(const Row &a, const Row &b) {
+    const auto compare = [&](const char *field) {
+        return big5::compareUtf8(a[field].text().toStdString(), b[field].text().toStdString());
+    };
+    return compare("tindex") ? compare("tindex") < 0 : compare("thno") < 0;
 }
-
-/// One goods: its name, and its price when the installation shows prices. An empty slot can't be pressed.
-class Tile : public Key {
-public:
-    Tile() : Key({}) { setEnabled(false); }
-    void setGoods(const QString &code, const QString &name, const QString &price) {
-        m_code = code;
-        m_price = price;
-        setText(name.isEmpty() ? code : name);
-        setEnabled(!code.isEmpty());
-        update();
-    }
-    QString code() const { return m_code; }
-
-protected:
-    void paintEvent(QPaintEvent *) override {
-        QPainter painter(this);
-        const QRect room = paintGround(painter, isEnabled());
-        QFont letters = font();
-        letters.setPixelSize(px(15));
-        painter.setFont(letters);
-        painter.setPen(colour("ink"));
-        const int price = m_price.isEmpty() ? 0 : px(20);
-        const QRect above = room.adjusted(0, 0, 0, -price);
-        painter.drawText(above, wrapped, shortened(painter.fontMetrics(), above));
-        letters.setPixelSize(px(16));
-        letters.setBold(true);
-        painter.setFont(letters);
-        painter.setPen(colour("jade"));
-        painter.drawText(room, Qt::AlignRight | Qt::AlignBottom, m_price);
-    }
-
-private:
-    static constexpr int wrapped = Qt::AlignLeft | Qt::AlignTop | Qt::TextWrapAnywhere;
-
-    /// As much of the name as there is room for.
-    QString shortened(const QFontMetrics &letters, const QRect &room) const {
-        QString name = text();
-        for (qsizetype size = name.size() - 1;
-             size > 0 && letters.boundingRect(room, wrapped, name).height() > room.height(); --size)
-            name = text().left(size) + u'…';
-        return name;
-    }
-
-    QString m_code, m_price;
-};
+}
 
 QString CataloguePages::turn(Turn turn) {
     const Rows all = m_shop.store.read("SELECT * FROM posgset ORDER BY tindex, thno");
@@ -66,8 +29,7 @@ QString CataloguePages::turn(Turn turn) {
     // Where the page that is shown begins now: categories may have come or gone meanwhile.
     int now = 0;
     if (!m_page.empty()) {
-        const auto order = [](const Row &row) { return std::pair(row["tindex"].text(), row["thno"].text()); };
-        while (now < count && order(all[now]) < order(m_page.front())) ++now;
+        while (now < count && comesBefore(all[now], m_page.front())) ++now;
         now = now / perPage * perPage;
     }
     int start = turn == Last ? last : 0;
@@ -159,8 +121,8 @@ void CataloguePanel::showCategory(int tab) {
     for (int i = 0; i < mostTiles; ++i) {
         const QString code = category["goodno" + std::to_string(i + 1)].text();
         const Row goods = code.isEmpty() ? Row() : m_shop.store.find("goods", "goodno", code);
-        m_tiles[i]->setGoods(code, goods ? goods["goodname"].text() : QString(),
-                             goods && prices ? priceText(m_shop.settings, goods["listprice"].number())
-                                             : QString());
+        m_tiles[i]->setGoods(
+            {code, goods ? goods["goodname"].text() : QString(),
+             goods && prices ? priceText(m_shop.settings, goods["listprice"].number()) : QString()});
     }
 }

@@ -4,6 +4,7 @@
 #include "core/change_log.h"
 #include "core/format.h"
 #include "devices/drawer.h"
+#include "devices/invoice_printer.h"
 #include "pos/change_window.h"
 #include "pos/payment.h"
 #include "pos/points_script.h"
@@ -14,6 +15,7 @@
 #include "trade/new_sale.h"
 #include "trade/save.h"
 #include <QDir>
+#include <QScopeGuard>
 #include <QTimer>
 
 namespace {
@@ -22,6 +24,10 @@ const QString screen = QStringLiteral("前台收銀管理系統"); ///< in the c
 /// Whether a sale gets an invoice when nobody says otherwise.
 bool usuallyPrints(const Settings &settings) {
     return !settings.is(Setting::pos_noinvoice_tax, '0') || settings.is(Setting::pos_invoice_default, '0');
+}
+
+bool usesRoll(const Settings &settings, bool invoiceWanted) {
+    return invoiceOutput(settings, invoiceWanted) == InvoiceOutput::Roll;
 }
 
 void tell(Messages &messages, const DeviceResult &result) {
@@ -40,7 +46,7 @@ QString invoiceFolder(const Settings &settings, const StoredSale &stored) {
 }
 
 /// What follows a stored sale. Nothing that fails here may leave it on the screen: it would be paid twice.
-void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
+void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted, bool listsTax) {
     const QString number = stored.header["tradeno"].text();
     const auto log = [&](const QString &action) { shop.log.insert(screen, number, "savebtn", action); };
     const QString change = "\n\n找零 " + amountText(shop.settings, stored.header["retcash"].number());
@@ -48,8 +54,9 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
         return shop.messages.msgbox("R" + problem + change) == Answer::Retry;
     };
     const auto print = [&] {
-        const auto paper = SalePaper::read(shop, number);
+        auto paper = SalePaper::read(shop, number);
         if (!paper) return;
+        paper->listsTax = listsTax;
         if (invoiceWanted && getsPaper(stored.header)) {
             log("存檔完-列發票-START");
             tell(shop.messages, printInvoice(shop, *paper, again));
@@ -65,6 +72,11 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
 }
 }
 
+std::optional<QString> checkoutRefusal(Shop &shop, const Sale &sale, bool invoiceWanted) {
+    if (const auto refused = saleRefusal(shop, sale, invoiceWanted)) return refused;
+    return usesRoll(shop.settings, invoiceWanted) ? roll::refusal(shop) : std::nullopt;
+}
+
 std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &display,
                                  PaymentChoices &choices) {
     Shop &shop = desk.shop;
@@ -74,10 +86,13 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     if (!mayUse(shop.session, shop.messages, Guarded::Checkout)) return std::nullopt;
 
     bool prints = choices.printsInvoice.value_or(usuallyPrints(shop.settings));
+    const TaxKind ownKind = sale.taxKind();
+    auto backToOwnKind = qScopeGuard([&] { sale.setTaxKind(ownKind); });
+    sale.setTaxKind(choices.taxKind.value_or(ownKind));
     Decimal charge;
     const bool payable = attempt(shop, [&] {
         charge = addServiceCharge(shop, sale);
-        if (const auto refused = saleRefusal(shop, sale, prints)) throw Refusal(*refused);
+        if (const auto refused = checkoutRefusal(shop, sale, prints)) throw Refusal(*refused);
     });
     if (!payable) {
         removeServiceCharge(shop.settings, sale);
@@ -92,11 +107,16 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     log("付款開錢櫃");
     if (!paid) {
         removeServiceCharge(shop.settings, sale);
-        choices.printsInvoice.reset();
+        choices = {};
         return std::nullopt;
     }
     prints = payment.printsInvoice();
     choices.printsInvoice = prints;
+    choices.taxKind = sale.taxKind() == ownKind ? std::nullopt : std::optional(sale.taxKind());
+    if (usesRoll(shop.settings, prints) && !roll::isReady(shop)) {
+        desk.open("errorhint");
+        return std::nullopt;
+    }
     stampPayment(shop, sale);
     log("結帳跨夜mark" + shop.settings.text(Setting::shift_overnight_rule));
     log("開錢櫃_開始");
@@ -108,9 +128,10 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     if (!attempt(
             shop, [&] { stored = saveSale(shop, sale, prints, pointsScript(shop)); }, "S存檔不成功,請重存!"))
         return std::nullopt;
+    backToOwnKind.dismiss();
     tell(shop.messages, drawer);
     for (const QString &warning : stored->warnings) shop.messages.msgbox(warning);
-    handOver(shop, *stored, prints);
+    handOver(shop, *stored, prints, sale.listsTax());
 
     const QStringList &invoices = stored->invoiceNumbers;
     const Checkout done{sale.total(), sale.tendered(), sale["retcash"].number(),

@@ -12,9 +12,13 @@ struct Checkout {
 /// What the cashier has decided for the open sale. It lasts until the sale is stored or the payment
 /// cancelled.
 struct PaymentChoices {
-    bool quickCash = false;            ///< the whole amount in cash, confirmed at once
+    bool quickCash = false;            ///< what is due in cash, confirmed at once
     std::optional<bool> printsInvoice; ///< instead of the installation's usual choice
+    std::optional<TaxKind> taxKind;    ///< that came with that choice; the sale has it only while it is paid
 };
+
+/// Why the sale can't be stored now, or its invoice not be printed here, as msgbox takes it.
+std::optional<QString> checkoutRefusal(Shop &shop, const Sale &sale, bool invoiceWanted);
 
 /// From the open sale to the paper: charges for service, takes the payment, stores the sale and prints.
 /// Nothing when the cashier came back, or the sale could not be stored: then it is still open, with what was

@@ -30,7 +30,7 @@ std::optional<Value> chooseHeldSale(const Desk &desk, const Values &) {
     Dialog dialog(desk, "lookoutpstatus", "保留資料瀏覽視窗", "stdforms");
     const std::vector<ListColumn> heads{{"單號", "tradeno", 12},
                                         {"銷售日期", "tradedate", 10},
-                                        {"時間", "tradetime", 6},
+                                        {"銷售時間", "tradetime", 8},
                                         {"客戶名稱", "ctmno", 18, ListColumn::Plain, customer},
                                         {"庫別", "stno", 8},
                                         {"班別", "schno", 8},

@@ -2,24 +2,22 @@
 #include "core/attempt.h"
 #include "core/format.h"
 #include "framework/forms/dialog.h"
-#include "framework/widgets/key.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_care.h"
+#include "pos/sale_scripts.h"
 #include "trade/line_changes.h"
 #include <QGridLayout>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 
 using namespace theme;
 
-LineEditor::LineEditor(const Desk &desk, Sale &sale, int line)
-    : m_desk(desk)
+LineEditor::LineEditor(const Desk &desk, Sale &sale, int line, bool calculates)
+    : SalesPanel("qtyset")
+    , m_desk(desk)
     , m_sale(sale)
     , m_line(sale.line(line)) {
-    setObjectName("qtyset");
-    setProperty("panel", true);
     const SaleRules &rules = sale.rules();
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(px(10), px(6), px(10), px(8));
@@ -42,21 +40,18 @@ LineEditor::LineEditor(const Desk &desk, Sale &sale, int line)
     grid->addWidget(m_quantity, 1, 1);
     grid->addWidget(label("單價", "caption"), 1, 2);
     grid->addWidget(m_price, 1, 3);
-    const auto addKey = [&](const char *name, const char *caption, Key::Look look, int column) {
-        auto *key = new Key(QString::fromUtf8(caption), {}, look);
-        key->setObjectName(name);
-        key->setFixedSize(px(72), px(46));
-        grid->addWidget(key, 1, column);
-        return key;
-    };
-    connect(addKey("Scmdbtn1", "取消", Key::Plain, 4), &Key::clicked, this, &LineEditor::finished);
-    connect(addKey("Scmdbtn2", "確定", Key::Second, 5), &Key::clicked, this, &LineEditor::confirm);
+    grid->addWidget(makeKey("Scmdbtn1", "取消", "Alt+S", Key::Plain, [this] { emit finished(); }), 1, 4);
+    grid->addWidget(makeKey("Scmdbtn2", "確定", "Alt+R", Key::Second, [this] { confirm(); }), 1, 5);
+    if (calculates)
+        grid->addWidget(makeKey("Scmdbtn9", "計算", {}, Key::Plain, [this] { calculate(); }), 2, 5);
     if (desk.shop.settings.on(Setting::pos_line_remark)) {
         grid->addWidget(label("備註", "caption"), 2, 0);
-        grid->addWidget(m_remark, 2, 1, 1, 5);
+        grid->addWidget(m_remark, 2, 1, 1, calculates ? 4 : 5);
     } else {
         m_remark->hide();
     }
+    for (const auto &[column, share] : {std::pair{1, 3}, {3, 3}, {4, 2}, {5, 2}})
+        grid->setColumnStretch(column, share);
     for (QLineEdit *field : {m_quantity, m_price})
         connect(field, &QLineEdit::textChanged, this, &LineEditor::showAmount);
     showAmount();
@@ -70,14 +65,10 @@ QLineEdit *LineEditor::addField(const char *name, const QString &text) {
     return field;
 }
 
-/// The old value where nothing is typed. Throws Refusal for a text that is no number.
+/// What nobody touched, or emptied, keeps its old value with the decimals that aren't shown.
 static Decimal typed(const QLineEdit *field, Decimal old, int decimals) {
     const QString text = field->text().trimmed();
-    if (text.isEmpty()) return old;
-    const auto number = Decimal::parse(text);
-    if (!number) throw Refusal("S 請輸入數字");
-    // What nobody touched keeps the decimals that aren't shown.
-    return text == old.text(decimals) ? old : number->rounded(decimals);
+    return text.isEmpty() || text == old.text(decimals) ? old : typedNumber(text, decimals);
 }
 
 bool LineEditor::apply() {
@@ -97,6 +88,14 @@ void LineEditor::confirm() {
         focusFirst();
 }
 
+void LineEditor::calculate() {
+    attempt(m_desk.shop, [this] {
+        const RemarkCalculation result = getremcalc(m_desk.shop, m_remark->text(), m_line.code());
+        m_quantity->setText(result.quantity.text());
+        m_remark->setText(result.remark);
+    });
+}
+
 void LineEditor::focusFirst() {
     m_quantity->setFocus();
     m_quantity->selectAll();
@@ -112,21 +111,14 @@ void LineEditor::showAmount() try {
     m_amount->clear();
 }
 
-void LineEditor::keyPressEvent(QKeyEvent *event) {
-    switch (event->key()) {
-    case Qt::Key_Escape: emit finished(); break;
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-        if (m_quantity->hasFocus()) {
-            m_price->setFocus();
-            m_price->selectAll();
-        } else if (m_price->hasFocus() && m_remark->isVisible()) {
-            m_remark->setFocus();
-        } else {
-            confirm();
-        }
-        break;
-    default: QFrame::keyPressEvent(event);
+void LineEditor::pressEnter() {
+    if (m_quantity->hasFocus()) {
+        m_price->setFocus();
+        m_price->selectAll();
+    } else if (m_price->hasFocus() && m_remark->isVisible()) {
+        m_remark->setFocus();
+    } else {
+        confirm();
     }
 }
 
@@ -139,11 +131,12 @@ bool LineEditor::eventFilter(QObject *watched, QEvent *event) {
 namespace {
 class LineWindow : public Dialog {
 public:
-    LineWindow(const Desk &opener, Sale &sale, int line)
+    LineWindow(const Desk &opener, Sale &sale, int line, bool calculates)
         : Dialog(opener, "qtyset2", "修改項次")
-        , m_editor(add(new LineEditor(desk, sale, line))) {
+        , m_editor(add(new LineEditor(desk, sale, line, calculates))) {
         add(new NumberPad, 1);
         connect(m_editor, &LineEditor::finished, this, &QDialog::accept);
+        m_editor->ownHotKeys();
         m_editor->focusFirst();
     }
     QString scanned;
@@ -164,8 +157,8 @@ private:
 };
 }
 
-QString editLine(const Desk &desk, Sale &sale, int line) {
-    LineWindow window(desk, sale, line);
+QString editLine(const Desk &desk, Sale &sale, int line, bool calculates) {
+    LineWindow window(desk, sale, line, calculates);
     window.ask();
     return window.scanned;
 }

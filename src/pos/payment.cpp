@@ -6,10 +6,12 @@
 #include "framework/widgets/hot_key.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
+#include "framework/widgets/window_care.h"
 #include "framework/widgets/window_script.h"
+#include "pos/checkout.h"
+#include "pos/missed_scans.h"
 #include "trade/balances.h"
 #include "trade/new_sale.h"
-#include "trade/save.h"
 #include <QButtonGroup>
 #include <QGridLayout>
 #include <QLabel>
@@ -30,6 +32,10 @@ struct PaymentWindow::TenderRow {
 namespace {
 using S = Setting;
 
+bool isSwitchedOff(const Settings &settings, Setting tender) {
+    return settings.on(S::pos_pay_off_enabled) && !settings.is(tender, '0');
+}
+
 /// Names that the shop gives its own ways to pay; one of zeros was never set.
 QString ownName(const Settings &settings, Setting setting) {
     const QString name = settings.text(setting);
@@ -46,8 +52,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     , m_shown(sale.total(), 0)
     , m_serviceCharge(serviceCharge)
     , m_printsInvoice(printsInvoice)
-    , m_printedAtFirst(printsInvoice)
-    , m_taxKind(sale.taxKind()) {
+    , m_printedAtFirst(printsInvoice) {
     m_pause.setSingleShot(true);
     m_pause.setInterval(300);
     connect(&m_pause, &QTimer::timeout, this, &PaymentWindow::showCustomer);
@@ -61,6 +66,8 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     left->setSpacing(px(10));
     right->setSpacing(px(10));
     left->addWidget(makeAmounts());
+    left->addWidget(m_missed = label({}, "alarm"));
+    m_missed->hide();
     left->addWidget(makeTenders(), 1);
     right->addWidget(makeCard());
     right->addWidget(makePad(), 1);
@@ -145,7 +152,8 @@ QWidget *PaymentWindow::makeTenders() {
         field->setMaxLength(13);
         field->setValidator(new QRegularExpressionValidator(typed, field));
         field->setProperty("pays", true);
-        field->setStyleSheet(QString("font-size: %1px").arg(px(20)));
+        field->setStyleSheet(QString("font-size: %1px; font-weight: bold").arg(px(26)));
+        field->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
         connect(field, &QLineEdit::textChanged, this,
                 [this, tender = row.tender](const QString &typed) { take(tender, typed); });
         connect(field, &QLineEdit::returnPressed, this, [this, tender = row.tender] {
@@ -163,8 +171,7 @@ QWidget *PaymentWindow::makeTenders() {
         key->setFixedWidth(px(150));
         grid->addWidget(key, line, 0);
         grid->addWidget(field, line, 1);
-        const bool switched = settings.on(S::pos_pay_off_enabled),
-                   off = switched && !settings.is(row.off, '0');
+        const bool switched = settings.on(S::pos_pay_off_enabled), off = isSwitchedOff(settings, row.off);
         key->setEnabled(!off);
         field->setEnabled(switched ? !off : !points || settings.on(S::pts_redeem_locked));
         m_fields.emplace_back(row.tender, field);
@@ -184,7 +191,8 @@ QWidget *PaymentWindow::makeCard() {
     m_cardNumber->setObjectName("Getkey7");
     m_cardNumber->setMaxLength(20);
     connect(m_cardNumber, &QLineEdit::textChanged, this,
-            [this](const QString &number) { m_sale.set("crdno", number.trimmed()); });
+            [this](const QString &number) { m_sale.set("crdno", keptOfCardNumber(number)); });
+    m_cardNumber->setEnabled(!isSwitchedOff(m_desk.shop.settings, S::pos_pay_off_card));
     connect(m_cardNumber, &QLineEdit::returnPressed, this, &PaymentWindow::confirm);
     grid->addWidget(m_cardNumber, 0, 1, 1, 5);
     m_cardKind = new QButtonGroup(this);
@@ -297,6 +305,12 @@ void PaymentWindow::done(int result) {
     QDialog::done(result);
 }
 
+void PaymentWindow::customEvent(QEvent *event) {
+    if (event->type() != MissedScanEvent::type) return;
+    m_missed->setText(missedScansText(++m_missedScans));
+    m_missed->show();
+}
+
 void PaymentWindow::clear() {
     for (const auto &[tender, field] : m_fields) field->clear();
     m_cardNumber->clear();
@@ -318,9 +332,11 @@ void PaymentWindow::enterCarrier() { m_desk.open("loveadd"); }
 QString PaymentWindow::problem() const {
     for (const char *field : tenderFields)
         if (m_sale[field].number() >= 100'000'000) return "S 數量或金額太大,請重新輸入";
+    if (m_sale.tender(Tender::Discount) > std::max(Decimal(), m_sale.total()))
+        return "S 現金折讓不可大於應收總計";
     if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";
     if (m_printsInvoice != m_printedAtFirst)
-        if (const auto refused = saleRefusal(m_desk.shop, m_sale, m_printsInvoice)) return *refused;
+        if (const auto refused = checkoutRefusal(m_desk.shop, m_sale, m_printsInvoice)) return *refused;
     return offsetRefusal(m_desk.shop, m_sale.header()).value_or(QString());
 }
 
@@ -346,11 +362,12 @@ void PaymentWindow::payCash() {
     log("Scmdbtn6", "payf點現金");
     for (const auto &[tender, field] : m_fields) {
         if (tender != Tender::Cash) continue;
-        if (!field->isEnabled()) {
+        const Decimal due = m_sale.total() - m_sale.tendered() + m_sale.tender(Tender::Cash);
+        if (due > 0 && !field->isEnabled()) {
             m_desk.shop.messages.msgbox("S 不收現金,請選擇其它付款方式");
             return;
         }
-        field->setText(m_sale.total().text());
+        field->setText(due > 0 ? due.text() : QString());
     }
     confirm();
 }
@@ -358,7 +375,6 @@ void PaymentWindow::payCash() {
 void PaymentWindow::reject() {
     clear();
     m_sale.set("retcash", Decimal(0));
-    m_sale.setTaxKind(m_taxKind);
     QDialog::reject();
 }
 

@@ -19,12 +19,13 @@ public:
                   bool printsInvoice);
 
     bool printsInvoice() const { return m_printsInvoice; }
-    /// The whole amount in cash, confirmed at once.
+    /// What is still due in cash, confirmed at once.
     void payCash();
 
 protected:
     void reject() override; ///< F10 and the cancel key
     void done(int result) override;
+    void customEvent(QEvent *event) override;
 
 private:
     struct TenderRow;
@@ -55,11 +56,12 @@ private:
     const Decimal m_serviceCharge;
     bool m_printsInvoice;
     const bool m_printedAtFirst; ///< for which the sale was found fit to be stored
-    const TaxKind m_taxKind;     ///< that the sale came with
+    int m_missedScans = 0;
     std::vector<std::pair<Tender, QLineEdit *>> m_fields;
     QLineEdit *m_cardNumber = nullptr;
     QButtonGroup *m_cardKind = nullptr;
     QLabel *m_sums = nullptr, *m_due = nullptr, *m_paid = nullptr, *m_change = nullptr,
            *m_changeCaption = nullptr;
+    QLabel *m_missed = nullptr;
     Key *m_printKey = nullptr;
 };

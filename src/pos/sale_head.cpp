@@ -43,7 +43,7 @@ SaleHead::SaleHead(Shop &shop, const Sale &sale) : m_shop(shop), m_sale(sale) {
         text->setStyleSheet(QString("font-size: %1px").arg(px(15)));
         m_labels[field.control] = text;
     }
-    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     m_clock = label({}, "caption");
     m_clock->setObjectName("Stextbox7");
     m_clock->setAlignment(Qt::AlignRight);

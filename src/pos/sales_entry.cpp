@@ -4,9 +4,13 @@
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_care.h"
 #include "pos/line_editor.h"
+#include "pos/missed_scans.h"
+#include "pos/quick_input.h"
 #include "pos/sales_window.h"
+#include "pos/weighing.h"
 #include "trade/add_goods.h"
 #include "trade/discounts.h"
+#include "trade/goods_code.h"
 #include "trade/line_changes.h"
 #include "trade/sale_customer.h"
 #include <QCoreApplication>
@@ -27,10 +31,6 @@ bool SalesWindow::attempt(const std::function<void()> &steps) {
     return went;
 }
 
-namespace {
-constexpr const char *rest = "新增項目", *quickPrice = "快速輸入", *noQuickGoods = "W預設貨品未設定，請確認!";
-}
-
 /// What an entry means under each status word, and what the empty input line says of it. A handler that gives
 /// false keeps entry and status for another try.
 struct SalesWindow::Meaning {
@@ -41,7 +41,7 @@ struct SalesWindow::Meaning {
 
 const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
     static const Meaning meanings[] = {
-        {rest, "掃描或輸入貨品代號", &SalesWindow::enterGoods, true},
+        {restStatus, "掃描或輸入貨品代號", &SalesWindow::enterGoods, true},
         {"輸入折扣", "整筆折扣金額", &SalesWindow::enterSaleDiscount},
         {"輸入折扣%", "九折輸入 90", &SalesWindow::enterSalePercent},
         {"單品折扣%", "九折輸入 90", &SalesWindow::enterLinePercent},
@@ -51,7 +51,6 @@ const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
         {"修改項次", "要修改的項次", &SalesWindow::enterLineToChange},
         {"刪除項次", "要刪除的項次", &SalesWindow::enterLineToRemove},
         {"帳單單號", "輸入單號後再結帳", &SalesWindow::enterNumber},
-        {quickPrice, "輸入單價，或掃描貨品", &SalesWindow::enterQuickPrice},
     };
     const auto found = std::ranges::find_if(
         meanings, [&](const Meaning &meaning) { return status == QString::fromUtf8(meaning.status); });
@@ -63,12 +62,7 @@ void SalesWindow::setStatus(const QString &word) {
     m_status = word;
     m_statusLabel->setText(word);
     m_input->setPlaceholderText(meaning ? QString::fromUtf8(meaning->hint) : QString());
-    mark(m_statusLabel, "busy", word != restStatus());
-}
-
-/// Shops that sell mostly one goods by its price type only prices.
-QString SalesWindow::restStatus() const {
-    return m_desk.shop.settings.is(Setting::pos_quick_input, '2') ? quickPrice : rest;
+    mark(m_statusLabel, "busy", word != restStatus);
 }
 
 void SalesWindow::enter() {
@@ -78,7 +72,7 @@ void SalesWindow::enter() {
         const bool went = attempt([&] { taken = (this->*meaning->take)(entry); });
         if (went && taken) {
             m_input->clear();
-            if (!m_editor) setStatus(restStatus());
+            if (!editor()) setStatus(restStatus);
         } else {
             m_input->selectAll();
         }
@@ -87,8 +81,8 @@ void SalesWindow::enter() {
 }
 
 void SalesWindow::focusEntry() {
-    if (m_editor)
-        m_editor->focusFirst();
+    if (editor())
+        editor()->focusFirst();
     else
         m_input->setFocus();
 }
@@ -105,37 +99,29 @@ void SalesWindow::pressEnter() {
 
 bool SalesWindow::takeWaitingEntry() {
     const int said = m_said;
+    if (m_quickInput && !m_quickInput->takePrice()) return false;
     if (!m_input->text().trimmed().isEmpty()) enter();
     return m_said == said;
 }
 
 /// A scan arrives here before its Enter does.
 void SalesWindow::customEvent(QEvent *event) {
+    if (event->type() == MissedScanEvent::type)
+        return m_missed->add(static_cast<MissedScanEvent *>(event)->code);
     const Meaning *meaning = meaningOf(m_status);
     const bool isEntry = typedField() == m_input && meaning && meaning->canBeScanned;
     if (event->type() != ScanEvent::type || isEntry) return;
     const auto *scan = static_cast<ScanEvent *>(event);
+    const bool searches = m_panel && !editor() && m_panel->isAncestorOf(typedField());
+    if (searches && !findCode(m_desk.shop, scan->code).goods) return; // a member's card
     event->accept();
     scan->takeBack();
     m_input->setFocus();
-    if (closeEditor(true)) enterGoods(scan->code);
+    if (closeEditor(true))
+        enterGoods(scan->code);
+    else
+        m_missed->add(scan->code);
     focusEntry();
-}
-
-/// Between prices and codes.
-void SalesWindow::quickInput() {
-    if (specialGoods(m_desk.shop.settings, Setting::pos_quick_goods).isEmpty()) return say(noQuickGoods);
-    setStatus(m_status == quickPrice ? rest : quickPrice);
-}
-
-/// What can't be a price is a code.
-bool SalesWindow::enterQuickPrice(const QString &entry) {
-    if (entry.isEmpty()) return true;
-    const auto price = Decimal::parse(entry);
-    if (!price || *price < 0 || entry.size() > 7) return enterGoods(entry);
-    const QString goods = specialGoods(m_desk.shop.settings, Setting::pos_quick_goods);
-    if (goods.isEmpty()) throw Refusal(noQuickGoods);
-    return sell(goods, EntryRules::quick(*price));
 }
 
 bool SalesWindow::enterGoods(const QString &entry) { return sell(entry, EntryRules::typed()); }
@@ -146,13 +132,15 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
     questions.chooseUnit = [this](const QString &goods) {
         return m_desk.open("lookpgood", {goods}).value_or(Value()).text();
     };
-    questions.weigh = []() -> Weight { throw Refusal("S電子秤功能尚未提供,無法銷售秤重貨品"); };
+    questions.weigh = [this] { return weigh(m_desk); };
+    m_missed->entered(code);
     EntryResult result;
     if (!attempt([&] { result = addGoods(m_desk.shop, m_sale, code, rules, questions); })) return false;
     for (const QString &problem : result.problems) say(problem);
-    if (result.outcome == EntryResult::Combination)
-        m_desk.with(m_sale).open("bomadd", {result.combination["goodno"]});
-    if (result.opensChange) editLine(result.line);
+    if (const SaleLine &line = result.combination; result.outcome == EntryResult::Combination)
+        m_desk.with(m_sale).open("bomadd", {line.code(), line.price(), line.quantity()});
+    if (result.opensChange && mayUse(m_desk.shop.session, m_desk.shop.messages, Guarded::ChangeLine))
+        editLine(result.line);
     return !result.keepsEntry;
 }
 

@@ -8,6 +8,8 @@
 #include "pos/catalogue.h"
 #include "pos/checkout.h"
 #include "pos/line_editor.h"
+#include "pos/missed_scans.h"
+#include "pos/quick_input.h"
 #include "pos/sale_head.h"
 #include "pos/sales_window.h"
 #include "pos/shift_change.h"
@@ -20,7 +22,6 @@
 #include "trade/sale_customer.h"
 #include <QLineEdit>
 #include <QStackedWidget>
-#include <QVBoxLayout>
 
 namespace {
 bool hasQuickInput(const Settings &s) { return !s.is(Setting::pos_quick_input, '0'); }
@@ -102,6 +103,7 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
     const bool ends = function.run == &SalesWindow::cancelSale || function.run == &SalesWindow::leave;
     if (!typing && !closeEditor(!ends)) return;
     if (function.right && !mayUse(shop.session, shop.messages, *function.right)) return;
+    if (!typing) focusEntry();
     if (*function.status && (byKey || !function.run))
         setStatus(QString::fromUtf8(function.status));
     else if (*function.window)
@@ -109,7 +111,14 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
     else
         (this->*function.run)();
     if (*function.window) m_head->readAgain(); // it may have changed the customer's balances
-    if (!typing) focusEntry();
+}
+
+void SalesWindow::pressHotKey(const SalesFunction &function) {
+    for (SalesPanel *panel : std::initializer_list<SalesPanel *>{m_panel, m_quickInput})
+        if (panel && (panel == editor() || panel->isAncestorOf(focusWidget())) &&
+            panel->pressKey(function.key))
+            return;
+    if (!function.exists || function.exists(m_desk.shop.settings)) run(function, true);
 }
 
 void SalesWindow::log(const char *control, const QString &action) {
@@ -123,10 +132,12 @@ void SalesWindow::nextSale() {
                            "新增跨夜mark" + m_desk.shop.settings.text(Setting::shift_overnight_rule));
     m_choices = {};
     m_input->clear();
-    setStatus(restStatus());
+    setStatus(restStatus);
     m_head->readAgain();
     showTotals();
     m_display.idle();
+    if (m_quickInput && !m_panel && m_desk.shop.settings.is(Setting::pos_quick_input, '2'))
+        m_quickInput->focusFirst();
 }
 
 /// Whether the shop numbers its sales by hand and this one has no number yet, or one that is in use.
@@ -139,7 +150,9 @@ bool SalesWindow::wantsNumber() const {
 void SalesWindow::pay() {
     if (!takeWaitingEntry()) return;
     if (m_sale.lineCount() > 0 && wantsNumber()) return setStatus("帳單單號");
+    const int missed = m_missed->count(); // later ones are the next customer's
     if (const auto done = checkout(m_desk, m_sale, m_display, m_choices)) {
+        m_missed->forget(missed);
         m_last = done;
         nextSale();
     }
@@ -154,6 +167,7 @@ void SalesWindow::payCash() {
 
 void SalesWindow::cancelSale() {
     m_last.reset();
+    m_missed->forget(m_missed->count());
     log("abortbtn");
     nextSale();
 }
@@ -176,34 +190,12 @@ void SalesWindow::hold() {
 void SalesWindow::recall() {
     const Rows held = heldSales(m_desk.shop.store);
     if (held.empty()) return say("S 查無保留資料");
-    if (const auto number = m_desk.open("lookoutpstatus"))
-        attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); });
-    m_head->readAgain();
-}
-
-void SalesWindow::editLine(int line) {
-    if (!m_desk.shop.settings.is(Setting::pos_qty_window_mode, '0')) {
-        const QString scanned = ::editLine(m_desk, m_sale, line);
-        if (!scanned.isEmpty()) enterGoods(scanned);
+    const auto number = m_desk.open("lookoutpstatus");
+    if (!number) return;
+    if (m_sale.lineCount() > 0 && !m_desk.shop.messages.ask("N取回後,目前這筆交易的明細將被取消,是否繼續"))
         return;
-    }
-    closeEditor();
-    m_editor = new LineEditor(m_desk, m_sale, line);
-    connect(m_editor, &LineEditor::entered, this, &SalesWindow::setStatus);
-    connect(m_editor, &LineEditor::finished, this, [this] { closeEditor(); });
-    m_saleColumn->insertWidget(m_saleColumn->count() - 3, m_editor); // above the totals
-    m_editor->focusFirst();
-    QMetaObject::invokeMethod(this, &SalesWindow::showCurrentLine, Qt::QueuedConnection); // in a smaller grid
-}
-
-bool SalesWindow::closeEditor(bool apply) {
-    if (!m_editor) return true;
-    if (apply && !m_editor->apply()) return false;
-    m_editor->hide();
-    std::exchange(m_editor, nullptr)->deleteLater();
-    setStatus(restStatus());
-    m_input->setFocus();
-    return true;
+    if (attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); })) m_choices = {};
+    m_head->readAgain();
 }
 
 void SalesWindow::changeLine() {
@@ -231,17 +223,16 @@ void SalesWindow::customerOrTax() {
     m_head->readAgain();
 }
 
-void SalesWindow::searchCustomer() {
-    const Value code = m_desk.open("ctmsfmt2").value_or(Value());
-    if (!code.isBlank()) enterCustomer(code.text());
-}
-
 void SalesWindow::lookUpGoods() {
     const auto code = m_desk.open("goodsfmt");
     if (code && !code->isBlank()) sell(code->text(), EntryRules::typed());
 }
 
-void SalesWindow::lookUpStock() { m_desk.open("lookgqty", {m_sale["stno"]}); }
+void SalesWindow::lookUpStock() {
+    setStatus("查詢庫存");
+    m_desk.open("lookgqty", {m_sale["stno"]});
+    setStatus(restStatus);
+}
 
 void SalesWindow::changeCashier() {
     const auto code = m_desk.open("seeksales");
@@ -263,8 +254,7 @@ void SalesWindow::printReceipts() {
 }
 
 void SalesWindow::invoiceBooks() {
-    const char *const kinds[] = {"三聯", "二聯", "零稅"};
-    m_desk.open("recpall", {kinds[std::clamp(int(m_sale.taxKind()), 1, 3) - 1]});
+    m_desk.open("recpall", {taxKindName(m_sale.taxKind())});
     m_head->readAgain();
 }
 

@@ -2,11 +2,13 @@
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
 #include "pos/catalogue.h"
+#include "pos/missed_scans.h"
 #include "pos/sale_head.h"
 #include "pos/sales_functions.h"
 #include "pos/sales_lines.h"
 #include "pos/sales_window.h"
 #include <QAbstractItemDelegate>
+#include <QCheckBox>
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QLabel>
@@ -36,7 +38,14 @@ void SalesWindow::arrange() {
                wide = settings.on(Setting::pos_catalogue_24);
     m_head = new SaleHead(m_desk.shop, m_sale);
     m_lines = makeLines();
-    m_saleColumn = column({makeTotals(), makeEntry(), makeKeypad()});
+    m_totals = makeTotals();
+    m_missed = new MissedScans(m_desk.shop.devices);
+    m_saleColumn = column({m_totals, m_missed, makeEntry(), makeKeypad()});
+    if (QWidget *callers = makeCallerPanels()) m_saleColumn->insertWidget(0, callers);
+    m_calculates = new QCheckBox(this);
+    m_calculates->setObjectName("pcalcmark");
+    m_calculates->hide();
+    addHotKeys();
     auto *keys = column({makeFunctions(), makeFoot()});
     keys->setStretch(0, 1);
 
@@ -54,7 +63,7 @@ void SalesWindow::arrange() {
         connect(m_catalogue, &CataloguePanel::chosen, this, &SalesWindow::sellTile);
         keys->insertWidget(0, m_catalogue, 4);
         keys->setStretch(1, 3);
-        m_head->setMaximumHeight(px(63));
+        m_head->setMaximumHeight(px(126)); // six lines
         m_saleColumn->insertWidget(0, m_head);
         m_saleColumn->insertWidget(1, m_lines, 1);
         rows->addLayout(columns);
@@ -78,6 +87,7 @@ QTableView *SalesWindow::makeLines() {
     lines->setAlternatingRowColors(true);
     lines->setShowGrid(false);
     lines->setWordWrap(false);
+    lines->setMinimumHeight(1); // it gives way to the panels
     lines->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     lines->verticalHeader()->hide();
     lines->verticalHeader()->setDefaultSectionSize(px(34));
@@ -88,11 +98,11 @@ QTableView *SalesWindow::makeLines() {
     const auto digits = [](int whole, int decimals) { return px(whole + (decimals ? 4 + 9 * decimals : 0)); };
     const std::array widths{px(40),
                             0,
-                            digits(48, rules.quantityDecimals),
-                            px(42),
-                            digits(62, rules.priceDecimals),
-                            px(54),
-                            digits(72, rules.amountDecimals)};
+                            digits(42, rules.quantityDecimals),
+                            px(40),
+                            digits(50, rules.priceDecimals),
+                            px(30),
+                            digits(56, rules.amountDecimals)};
     lines->horizontalHeader()->setResizeContentsPrecision(0); // the lines in sight
     // Numbers are never cut: the name gives way.
     const auto fit = [lines, widths] {
@@ -157,6 +167,15 @@ QWidget *SalesWindow::makeEntry() {
     connect(m_input, &QLineEdit::returnPressed, this, &SalesWindow::enter);
     row->addWidget(m_statusLabel);
     row->addWidget(m_input, 1);
+    if (m_desk.shop.settings.on(Setting::pos_call_number)) {
+        auto *number = label({}, "state");
+        number->setObjectName("Stextbox11");
+        number->setStyleSheet(QString("font-size: %1px").arg(px(26)));
+        connect(&m_sale, &Sale::headerChanged, number,
+                [this, number] { number->setText(m_sale["useno"].text()); });
+        row->addWidget(label("序號", "caption"));
+        row->addWidget(number);
+    }
     return part;
 }
 
@@ -222,9 +241,13 @@ Key *SalesWindow::makeKey(const SalesFunction &function) {
     auto *button = new Key(QString::fromUtf8(function.caption), hint, function.look);
     button->setObjectName(function.name);
     connect(button, &Key::clicked, this, [this, &function] { run(function, false); });
-    // A key of the second page works while the first one is shown, too.
-    if (!key.isEmpty())
-        connect(new QShortcut(QKeySequence(key), this), &QShortcut::activated, this,
-                [this, &function] { run(function, true); });
     return button;
+}
+
+/// A key of the second page works while the first one is shown, too.
+void SalesWindow::addHotKeys() {
+    for (const SalesFunction &function : functions())
+        if (*function.key)
+            connect(new QShortcut(QKeySequence(function.key), this), &QShortcut::activated, this,
+                    [this, &function] { pressHotKey(function); });
 }

@@ -40,6 +40,7 @@ QVariant SalesLines::data(const QModelIndex &index, int role) const {
     const int column = index.column();
     if (role == Qt::TextAlignmentRole) return alignment(column);
     if (role != Qt::DisplayRole && role != Qt::EditRole) return {};
+    if (index.row() >= m_sale.lineCount()) return {}; // the grid is just being told that it has gone
     const SaleLine &line = m_sale.line(index.row());
     switch (column) {
     case Number: return line.number();

@@ -1,8 +1,11 @@
 #include "pos/sales_window.h"
 #include "core/format.h"
+#include "devices/invoice_printer.h"
+#include "devices/maker_library.h"
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/theme.h"
 #include "pos/printer_check.h"
+#include "pos/sale_dialogs.h"
 #include "pos/sale_head.h"
 #include "pos/sales_functions.h"
 #include "pos/sales_lines.h"
@@ -36,6 +39,10 @@ SalesWindow::SalesWindow(const Desk &desk)
     });
     nextSale();
     finishWindow(m_desk, *this, WindowSize::Full);
+    const Settings &settings = desk.shop.settings;
+    if (settings.is(Setting::pos_quick_input, '2')) quickInput();
+    if (const QString library = roll::libraryName(settings); !library.isEmpty())
+        installedLibrary(desk.shop, library); // better told now than before a waiting customer
 }
 
 void SalesWindow::showTotals() {
@@ -85,13 +92,13 @@ void SalesWindow::keyPressEvent(QKeyEvent *event) {
     case Qt::Key_Enter: return;
     default: return QDialog::keyPressEvent(event);
     }
-    if (!m_editor && m_sale.lineCount() > 0)
+    if (!editor() && m_sale.lineCount() > 0)
         m_sale.select(std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1));
 }
 
 void SalesWindow::reject() {
     m_input->clear();
-    setStatus(restStatus());
+    setStatus(restStatus);
 }
 
 void addSalesWindows(WindowTable &windows) {
@@ -103,5 +110,7 @@ void addSalesWindows(WindowTable &windows) {
     windows.add("output4", show, {.scriptOnly = true});
     for (const SalesFunction &function : SalesWindow::functions()) windows.mention(function.window);
     addHeldList(windows);
+    addSaleDialogs(windows);
+    addStockLookUp(windows);
     addPrinterCheckWindows(windows);
 }

@@ -8,6 +8,12 @@
 #include <span>
 
 class CataloguePanel;
+class CustomerSearch;
+class MissedScans;
+class QCheckBox;
+class QuickInput;
+class SalesPanel;
+struct Call;
 class QLabel;
 class QLineEdit;
 class QStackedWidget;
@@ -36,7 +42,7 @@ protected:
     void reject() override; ///< forgets what an entry was to mean; only F9 leaves the screen
 
 private:
-    // Layout, in saleslayout.cpp
+    // Layout, in sales_layout.cpp
     void arrange();
     QTableView *makeLines();
     QWidget *makeTotals();
@@ -45,13 +51,29 @@ private:
     QWidget *makeFunctions();
     QWidget *makeFoot();
     Key *makeKey(const SalesFunction &function);
+    void addHotKeys();
+
+    // Panels, in sales_panels.cpp
+    void showPanel(SalesPanel *panel);
+    void placePanel(SalesPanel *panel);
+    void closePanel();
+    LineEditor *editor() const; ///< while a line is changed on the screen itself
+    void editLine(int line);
+    /// Takes the line editor away, with or without what was typed. False when that is refused.
+    bool closeEditor(bool apply = false);
+    CustomerSearch *openSearch();
+    void searchCustomer();
+    void quickInput();
+    void closeQuickInput();
+    QWidget *makeCallerPanels(); ///< nullptr without a box
+    void takeCall(const Call &call);
 
     void showTotals();
     void showCurrentLine();
 
-    // Entries
+    // Entries, in sales_entry.cpp
+    static constexpr const char *restStatus = "新增項目";
     void setStatus(const QString &word);
-    QString restStatus() const;
     struct Meaning;
     static const Meaning *meaningOf(const QString &status);
     void enter();
@@ -66,7 +88,6 @@ private:
     bool sell(const QString &code, const EntryRules &rules);
     void sellTile(const QString &code);
     bool enterGoods(const QString &entry);
-    bool enterQuickPrice(const QString &entry);
     bool enterSaleDiscount(const QString &entry);
     bool enterSalePercent(const QString &entry);
     bool enterLinePercent(const QString &entry);
@@ -81,21 +102,18 @@ private:
     // Functions
     void log(const char *control, const QString &action = {});
     void run(const SalesFunction &function, bool byKey);
+    void pressHotKey(const SalesFunction &function);
     void pay();
     void payCash();
     void nextSale();
     void cancelSale();
     void hold();
     void recall();
-    void editLine(int line);
-    /// Takes the panel of the line editor away, with or without what was typed. False when that is refused.
-    bool closeEditor(bool apply = false);
     void changeLine();
     void removeLine();
     void gift();
     void clearEntry();
     void customerOrTax();
-    void searchCustomer();
     void lookUpGoods();
     void lookUpStock();
     void changeCashier();
@@ -107,7 +125,6 @@ private:
     void returnGoods();
     bool managerAgrees();
     void secondItems();
-    void quickInput();
     void switchTiles();
     void callNumber();
     void more();
@@ -128,7 +145,11 @@ private:
     QVBoxLayout *m_saleColumn;
     CataloguePanel *m_catalogue = nullptr;
     QStackedWidget *m_functions;
-    LineEditor *m_editor = nullptr; ///< while a line is changed on the screen itself
+    QWidget *m_totals;
+    MissedScans *m_missed;
+    QCheckBox *m_calculates;       ///< never seen: the window's script sets it as pcalcmark
+    SalesPanel *m_panel = nullptr; ///< the line editor or the customer search
+    QuickInput *m_quickInput = nullptr;
 };
 
 void addSalesWindows(WindowTable &windows);

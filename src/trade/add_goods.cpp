@@ -36,16 +36,18 @@ struct Entry {
                !is(Setting::scale_port_closed) && !(rules.isTile && is(Setting::scale_skip_on_tiles));
     }
 
-    /// The net weight; 0 when the scale gave none above the tare.
-    Weight weigh() const {
+    /// The net weight; 0 when the scale gave none above the tare. Nothing when the cashier gave up.
+    std::optional<Weight> weigh() const {
+        constexpr int storedDecimals = 3;
         const int tries = std::max(1, shop.settings.number(Setting::scale_retries));
         for (int i = 0; i < tries && questions.weigh; ++i) {
-            Weight weight = questions.weigh();
-            if (weight.quantity.isZero()) continue;
-            weight.quantity -= found.goods["gw"].number();
-            if (weight.quantity > 0) return weight;
+            std::optional<Weight> weight = questions.weigh();
+            if (!weight || weight->silent) return weight;
+            if (weight->quantity.isZero()) continue;
+            weight->quantity = (weight->quantity - found.goods["gw"].number()).rounded(storedDecimals);
+            if (weight->quantity > 0) return weight;
         }
-        return {};
+        return Weight();
     }
 
     /// "2.3.5" reads 2斤3兩5.
@@ -114,10 +116,11 @@ struct Entry {
         if (found.quantity > 0) {
             line.setQuantity(found.quantity);
         } else if (isWeighed()) {
-            const Weight weight = weigh();
-            if (weight.quantity.isZero()) return refuse("S 讀取重量為0,請重試!");
-            line.setQuantity(weight.quantity);
-            if (found.remark.isEmpty()) line.set("rem", cattyText(weight.catties));
+            const std::optional<Weight> weight = weigh();
+            if (!weight) return;
+            if (weight->quantity.isZero()) return refuse("S 讀取重量為0,請重試!");
+            line.setQuantity(weight->quantity);
+            if (found.remark.isEmpty()) line.set("rem", cattyText(weight->catties));
         }
         if (const int at = lineToJoin(line); at >= 0) return join(at, line.quantity());
         if (found.goods["bommark"].on() && shop.settings.is(Setting::sys_custom_feature, '!') &&

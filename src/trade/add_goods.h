@@ -23,7 +23,7 @@ struct EntryRules {
 struct EntryQuestions {
     /// Which of the unitsOf() these goods to sell.
     std::function<QString(const QString &goods)> chooseUnit;
-    std::function<Weight()> weigh;
+    std::function<std::optional<Weight>()> weigh;
 };
 
 struct EntryResult {

@@ -38,3 +38,10 @@ int findLine(const Sale &sale, int number) {
     if (at < 0) throw Refusal("S 請輸入正確的項次編號");
     return at;
 }
+
+Decimal typedNumber(const QString &text, int decimals) {
+    const auto number = Decimal::parse(text);
+    if (!number) throw Refusal("S 請輸入數字");
+    if (number->rounded(decimals) == *number) return *number;
+    throw Refusal(decimals ? QString("S 最多只能輸入 %1 位小數").arg(decimals) : "S 只能輸入整數");
+}

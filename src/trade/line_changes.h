@@ -12,3 +12,6 @@ void giveLine(Sale &sale, int at);
 void removeLine(const Settings &settings, Sale &sale, int at);
 /// The place of the line with this number. Refuses a number that no line has.
 int findLine(const Sale &sale, int number);
+
+/// A quantity or price as it was typed. Refuses a text that is no number, or has more decimals than are kept.
+Decimal typedNumber(const QString &text, int decimals);

@@ -1,4 +1,5 @@
 #include "trade/sale_customer.h"
+#include "base/big5.h"
 #include "core/identity.h"
 #include "trade/new_sale.h"
 
@@ -12,18 +13,53 @@ Row findCustomer(Store &store, const QString &entry) {
     throw Refusal("S 無此客戶代號,請重新輸入");
 }
 
-void setCustomer(Shop &shop, Sale &sale, const Row &customer) {
-    const Settings &settings = shop.settings;
+Row searchCustomer(Store &store, const Row &typed, bool bySecondTelephone) {
+    for (const std::string field : {"ctmno", "tel1", "mobtel", "attention", "ctmname"}) {
+        const QString wanted = typed[field].text().trimmed();
+        if (wanted.isEmpty()) continue;
+        const QString column = QString::fromStdString(field),
+                      second = field == "tel1" && bySecondTelephone ? "tel2" : column;
+        return store.readOne(
+            QString("SELECT * FROM ctm WHERE trim(%1)=? OR trim(%2)=? ORDER BY %1, ctmno LIMIT 1")
+                .arg(column, second),
+            {wanted, wanted});
+    }
+    return {};
+}
+
+Row addCustomer(Shop &shop, const Row &typed) {
+    Row customer = shop.store.blank("ctm");
+    customer.take(typed);
+    customer.set("datadate", shop.clock.today());
+    const QString code = big5::fit(typed["ctmno"].text().trimmed(), 10);
+    if (code.isEmpty()) throw Refusal("S 請輸入客戶代號");
+    customer.set("ctmno", code);
+    shop.store.write([&] {
+        if (shop.store.find("ctm", "ctmno", code)) throw Refusal("S 此客戶編號已存在,請檢查後再新增");
+        shop.store.insert("ctm", customer);
+    });
+    return customer;
+}
+
+void checkMembership(const Shop &shop, const Row &customer) {
     const QDate expiry = customer["expdate"].date();
-    if (settings.on(Setting::ctm_check_expiry) && expiry.isValid() && expiry < shop.clock.today())
+    if (shop.settings.on(Setting::ctm_check_expiry) && expiry.isValid() && expiry < shop.clock.today())
         throw Refusal("S 此會員已過有效日，請確認!");
+}
+
+void setCustomer(Shop &shop, Sale &sale, const Row &customer) {
+    checkMembership(shop, customer);
+    giveSaleTo(shop, sale, customer);
+}
+
+void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer) {
     // A typed business number stays, one from the record of the customer before doesn't.
     const Row before = shop.store.find("ctm", "ctmno", sale["ctmno"]);
     if (!customer["ctmidno"].isBlank() || (before && before["ctmidno"] == sale["idno"]))
         sale.set("idno", customer["ctmidno"]);
     sale.set("ctmno", customer["ctmno"]);
     sale.set("addresss", customer["addressc"]);
-    takeRates(settings, sale, customer);
+    takeRates(shop.settings, sale, customer);
 }
 
 void takeRates(const Settings &settings, Sale &sale, const Row &customer) {

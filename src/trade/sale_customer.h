@@ -6,7 +6,17 @@
 
 /// Finds a customer by code, member card or telephone. Refuses an unknown one.
 Row findCustomer(Store &store, const QString &entry);
-/// The sale becomes this customer's; lines that stand in it keep their prices. Refuses an expired member.
+/// By the first of ctmno, tel1, mobtel, attention and ctmname that `typed` holds, as a whole. An empty row
+/// when there is nobody.
+Row searchCustomer(Store &store, const Row &typed, bool bySecondTelephone);
+/// Stores a customer with these fields. Refuses a code that is blank or in use.
+Row addCustomer(Shop &shop, const Row &typed);
+
+/// Refuses a member whose card has expired, where the shop minds.
+void checkMembership(const Shop &shop, const Row &customer);
+/// The sale becomes this customer's; lines that stand in it keep their prices.
+void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer);
+/// Both of them.
 void setCustomer(Shop &shop, Sale &sale, const Row &customer);
 /// The customer's commission rates, where commissions go by customer.
 void takeRates(const Settings &settings, Sale &sale, const Row &customer);

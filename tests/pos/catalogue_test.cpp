@@ -23,3 +23,15 @@ TEST(CatalogueTest, PagesHoldThreeCategoriesInTheirOrder) {
     EXPECT_EQ(turn(Last), "Y") << "added meanwhile";
     EXPECT_EQ(turn(Previous), "DGX");
 }
+
+TEST(CatalogueTest, ChineseCodesTurnInTheOrderOfTheirLists) {
+    TestShop shop;
+    CataloguePages pages(shop);
+    for (const char *code : {"人", "大", "山", "中", "仁", "乳", "飲"}) shop.add("posgset", {{"thno", code}});
+    QString firsts;
+    for (const auto turn : {CataloguePages::First, CataloguePages::Next, CataloguePages::Next}) {
+        pages.turn(turn);
+        firsts += pages.page().front()["thno"].text();
+    }
+    EXPECT_EQ(firsts, "人中飲");
+}

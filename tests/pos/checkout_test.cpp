@@ -1,11 +1,12 @@
 #include "devices/printers.h"
-#include "framework/widgets/window_care.h"
 #include "pos/checkout.h"
+#include "pos/printer_check.h"
 #include "support/test_desk.h"
 #include "trade/discounts.h"
 #include "trade/invoice_book.h"
 #include "trade/new_sale.h"
 #include "trade/sample.h"
+#include <QLineEdit>
 #include <QPrinter>
 
 namespace {
@@ -64,14 +65,11 @@ TEST_F(CheckoutTest, EveryTenderHasItsKeyAndIsStored) {
 
 TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     sell("A002", 380);
-    WindowCare care;
-    qApp->installEventFilter(&care);
     ASSERT_TRUE(pay([&](QWidget &payment) {
-        type(payment, "4710088412345\r"); // the next article, scanned too early
-        EXPECT_EQ(shop.messages.asked, QStringList()) << "a scan doesn't pay";
+        type(payment, "4710088412345");
         press(payment, Qt::Key_F3);
         EXPECT_EQ(shop.messages.last(), "S 數量或金額太大,請重新輸入");
-        type(payment, "300");
+        type(payment, "379");
         press(payment, Qt::Key_F3);
         EXPECT_EQ(shop.messages.last(), "S 結帳金額小於應收總計");
         type(payment, "400");
@@ -175,4 +173,82 @@ TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
         type(payment, "25\r");
     }));
     EXPECT_EQ(shop.store.find("ctm", "ctmno", "P1")["prepay"].number(), Decimal(5));
+}
+
+TEST_F(CheckoutTest, QuickCashTakesWhatIsStillDue) {
+    sell("A002", 380);
+    ASSERT_TRUE(pay([&](QWidget &payment) {
+        press(payment, Qt::Key_F9), type(payment, "381");
+        press(payment, Qt::Key_F3);
+        EXPECT_EQ(shop.messages.last(), "S 現金折讓不可大於應收總計");
+        type(payment, "30");
+        press(payment, Qt::Key_F7), type(payment, "300\r4111 1111 1111 1234");
+        EXPECT_EQ(sale["crdno"].text(), "1234") << "a sale that is held now keeps no more";
+        press(payment, Qt::Key_5, Qt::AltModifier);
+    }));
+    EXPECT_EQ(stored()["cashpay"].number(), 50);
+    EXPECT_EQ(stored()["retcash"].number(), 0);
+    EXPECT_EQ(stored()["crdno"].text(), "1234");
+}
+
+TEST_F(CheckoutTest, AShopWithoutCardsTakesNoCardNumber) {
+    shop.settings.set(Setting::pos_pay_off_enabled, true);
+    shop.settings.set(Setting::pos_pay_off_card, '1');
+    sell("A002", 380);
+    pay([](QWidget &payment) {
+        EXPECT_FALSE(payment.findChild<QLineEdit *>("Getkey7")->isEnabled());
+        press(payment, Qt::Key_F10);
+    });
+}
+
+TEST_F(CheckoutTest, TheTaxKindComesAndGoesWithThePrintChoice) {
+    shop.settings.set(Setting::pos_noinvoice_tax, '0');
+    sell("A002", 380);
+    shop.store.write([&] {
+        shop.store.execute("CREATE TRIGGER broken BEFORE INSERT ON outp BEGIN SELECT RAISE(ABORT, 'x'); END");
+    });
+    EXPECT_FALSE(pay([](QWidget &payment) {
+        press(payment, Qt::Key_3, Qt::AltModifier);
+        press(payment, Qt::Key_5, Qt::AltModifier);
+    }));
+    shop.store.write([&] { shop.store.execute("DROP TRIGGER broken"); });
+    EXPECT_FALSE(pay([&](QWidget &payment) {
+        EXPECT_EQ(sale.taxKind(), TaxKind::Zero) << "still without an invoice";
+        press(payment, Qt::Key_F10);
+    }));
+    ASSERT_TRUE(pay([](QWidget &payment) { press(payment, Qt::Key_5, Qt::AltModifier); }));
+    EXPECT_EQ(stored()["saleamo"].number(), 380);
+    EXPECT_FALSE(stored()["recpno"].isBlank());
+}
+
+TEST_F(CheckoutTest, NothingIsTakenForAPrinterThatCannotPrint) {
+    addPrinterCheckWindows(windows);
+    shop.settings.set(Setting::einv_enabled, false);
+    for (Setting on : {Setting::inv_printer_two_part, Setting::inv_printer_check, Setting::drawer_enabled})
+        shop.settings.set(on, true);
+    shop.settings.set(Setting::drawer_port, 2);
+    const QString next = InvoiceBooks(shop).next(InvoiceKind::Roll);
+    sell("A002", 380);
+
+    shop.settings.set(Setting::inv_printer_model, '2');
+    EXPECT_FALSE(pay({}));
+    EXPECT_TRUE(shop.messages.last().contains("Wp.Dll"));
+
+    shop.settings.set(Setting::inv_printer_model, '0');
+    EXPECT_FALSE(pay([](QWidget &payment) {
+        type(payment, "500");
+        inDialog([](QWidget &hints) {
+            picture(hints, "errorhint");
+            press(hints, Qt::Key_Return);
+        });
+        QTest::keyClick(payment.windowHandle(), Qt::Key_F3);
+    }));
+    EXPECT_EQ(shop.devices.takeSent(2), "") << "the drawer stays shut";
+
+    shop.devices.answers[1] = "\x16";
+    ASSERT_TRUE(pay([](QWidget &payment) { press(payment, Qt::Key_F3); }));
+    EXPECT_EQ(stored()["recpno"].text(), next);
+    EXPECT_NE(shop.devices.takeSent(2), "");
+    EXPECT_TRUE(shop.devices.takeSent(1).endsWith("$120\n\x1B"
+                                                  "d\x16\x1Bo\f"));
 }

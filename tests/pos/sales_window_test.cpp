@@ -1,30 +1,10 @@
 #include "core/accounts.h"
-#include "devices/real_devices.h"
-#include "framework/widgets/window_care.h"
+#include "framework/widgets/message_box.h"
 #include "pos/sales_lines.h"
-#include "pos/sales_window.h"
-#include "support/test_desk.h"
-#include "trade/sample.h"
-#include <QLineEdit>
+#include "pos/test_till.h"
 #include <QTableView>
 
-namespace {
-struct SalesWindowTest : testing::Test, TestDesk {
-    SalesWindowTest() {
-        loadSample(shop);
-        care.scannerPause = 0; // a test types faster than any scanner
-        qApp->installEventFilter(&care);
-        shop.devices.openPrinter = realDevices(shop.folder).openPrinter;
-        shop.session.user = "S01";
-        shop.session.shift = "早班";
-        window = std::make_unique<SalesWindow>(desk);
-        window->setModal(true);
-        show(*window);
-    }
-    WindowCare care;
-    std::unique_ptr<SalesWindow> window;
-};
-}
+using SalesWindowTest = TestTill;
 
 TEST_F(SalesWindowTest, SellsWhatIsScannedAndTouched) {
     picture(*window, "sale-empty");
@@ -163,17 +143,10 @@ TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
 }
 
 TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
-    const auto scan = [&](QWidget &front, const QString &code) {
-        QTest::qWait(220);
-        care.scannerPause = 200; // the machine may be busy
-        type(front, code + "\r");
-        care.scannerPause = 0;
-    };
     const auto startChange = [&] {
         press(*window, Qt::Key_F8);
         type(*window, "1\r");
     };
-    shop.settings.set(Setting::pos_quick_goods, "MISC");
     const struct {
         const char *what;
         std::function<void()> keys;
@@ -201,15 +174,8 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
              EXPECT_EQ(kind.data().toString(), "x");
          },
          35 + 45},
-        {"a price for the goods without a code",
-         [&] {
-             shop.settings.set(Setting::pos_quick_input, '2');
-             press(*window, Qt::Key_Escape);
-             type(*window, "12\r"), scan(*window, "1001");
-         },
-         35 + 12 + 7},
+        {"a customer's code", [&] { alt(Qt::Key_F), type(*window, "C"), scan(*window, "A003"); }, 35 + 45},
     };
-    shop.add("goods", {{"goodno", "1001"}, {"listprice", 7}});
     for (const auto &each : cases) {
         SCOPED_TRACE(each.what);
         press(*window, Qt::Key_F10);
@@ -233,16 +199,64 @@ TEST_F(SalesWindowTest, KeysMoveThroughTheLines) {
     EXPECT_EQ(after({Qt::Key_PageDown, Qt::Key_PageDown}), 11);
 }
 
-TEST_F(SalesWindowTest, GoodsThatNeedWhatIsMissingAreNotSold) {
-    shop.settings.set(Setting::scale_enabled, true);
-    shop.settings.set(Setting::sys_custom_feature, '!');
-    shop.add("goods", {{"goodno", "TEA"}, {"listprice", 50}, {"weightmk", 1}});
-    shop.add("goods", {{"goodno", "SET"}, {"listprice", 90}, {"bommark", 1}});
-    for (const char *code : {"TEA", "SET"}) {
-        type(*window, QString(code) + "\r");
-        EXPECT_TRUE(shop.messages.last().contains("尚未提供")) << code;
-        EXPECT_EQ(window->sale().lineCount(), 0) << code;
-    }
+TEST_F(SalesWindowTest, ALineOfALongSaleCanBeRemoved) {
+    for (int i = 1; i <= 12; ++i) type(*window, QString("A%1\r").arg(i, 3, 10, QChar('0')));
+    QCoreApplication::processEvents();
+    const auto *grid = window->findChild<QTableView *>("Xbrowse1");
+    EXPECT_GE(grid->columnWidth(SalesLines::Name),
+              grid->fontMetrics().horizontalAdvance("八個字的貨品名稱") + 10);
+    picture(*window, "long");
+    press(*window, Qt::Key_F7);
+    type(*window, "2\r");
+    EXPECT_EQ(sale().lineCount(), 11);
+    EXPECT_EQ(grid->currentIndex().row(), 0);
+}
+
+TEST_F(SalesWindowTest, ScansThatNobodyTookAreHeardAndCounted) {
+    const QLabel &notice = *window->findChild<QLabel *>("missed");
+    inDialog([&](QWidget &box) {
+        scan(box, "A002"), scan(box, "A003");
+        EXPECT_TRUE(box.isVisible());
+        press(box, Qt::Key_Escape);
+    });
+    MessageBoxes().msgbox("S 無此貨品,請重新輸入");
+    EXPECT_EQ(shop.devices.beeps, 2);
+    EXPECT_EQ(notice.text(), "有 2 筆掃描未輸入,請重新掃描");
+    type(*window, "A001\rA003\r");
+    picture(*window, "missed");
+    EXPECT_EQ(notice.text(), "有 1 筆掃描未輸入,請重新掃描");
+    type(*window, "A002\r");
+    EXPECT_FALSE(notice.isVisible());
+
+    inDialog([&](QWidget &payment) {
+        type(payment, "50"), scan(payment, "4710088412345"), type(payment, "0");
+        picture(payment, "payment-missed");
+        press(payment, Qt::Key_F3);
+    });
+    press(*window, Qt::Key_F3);
+    EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp").number(), 500);
+    EXPECT_TRUE(notice.isVisible()) << "the next customer's first goods";
+}
+
+TEST_F(SalesWindowTest, AnAltKeyWithoutAFunctionTypesNothing) {
+    shop.settings.set(Setting::pos_plu_bar, '1');
+    open();
+    for (const char key : {'y', 'd'}) QTest::keyClick(window->windowHandle(), key, Qt::AltModifier);
+    EXPECT_EQ(window->findChild<QLineEdit *>("Stextbox4")->text(), "");
+}
+
+TEST_F(SalesWindowTest, FillsALargeScreen) {
+    theme::apply(*qApp, theme::scaleFor({1920, 1080}));
+    open({1920, 1080});
+    type(*window, "A001\rA002\r");
+    picture(*window, "sale-wide");
+    inDialog([](QWidget &payment) {
+        type(payment, "1000");
+        picture(payment, "payment-wide");
+        EXPECT_EQ(payment.size(), QSize(1920, 1080));
+        press(payment, Qt::Key_Escape);
+    });
+    press(*window, Qt::Key_F3);
 }
 
 TEST_F(SalesWindowTest, AFailedSaveKeepsThePaidSaleForAnotherTry) {
@@ -290,13 +304,16 @@ TEST_F(SalesWindowTest, ACancelledPaymentLeavesTheSaleAsItWas) {
 }
 
 TEST_F(SalesWindowTest, HeldSalesComeBackFromTheirList) {
-    addHeldList(windows);
     type(*window, "A001\r");
     press(*window, Qt::Key_O, Qt::AltModifier);
     ASSERT_EQ(window->sale().lineCount(), 0);
-    inDialog([](QWidget &list) { type(list, "\r"); });
-    QTest::mouseClick(window->findChild<QWidget *>("Shape34"), Qt::LeftButton);
-    EXPECT_EQ(window->sale().lineCount(), 1);
+    type(*window, "A002\r");
+    shop.messages.answers = {Answer::No, Answer::Yes};
+    for (const char *open : {"A002 1x380", "A001 1x35"}) {
+        inDialog([](QWidget &list) { type(list, "\r"); });
+        touch(*window, "Shape34");
+        EXPECT_EQ(lines(), open);
+    }
     QTest::mouseClick(window->findChild<QWidget *>("Shape34"), Qt::LeftButton);
     EXPECT_EQ(shop.messages.last(), "S 查無保留資料");
 }

@@ -56,6 +56,16 @@ public:
             {{key1.toStdString(), value1}, {key2.toStdString(), value2}, {key3.toStdString(), value3}});
     }
 
+    /// The numbers before and behind the first # in the remark of a stored line.
+    Q_INVOKABLE QJSValue getremb(const QString &sale, int key) {
+        const QString remark = remarkOf(sale, key);
+        return toScript(remark.contains(u'#') ? Decimal::leading(remark) : Decimal());
+    }
+    Q_INVOKABLE QJSValue getremn(const QString &sale, int key) {
+        const QString remark = remarkOf(sale, key);
+        return toScript(Decimal::leading(remark.mid(remark.indexOf(u'#') + 1)));
+    }
+
     Q_INVOKABLE bool ISTS() const { return host::isRemoteSession(); }
     Q_INVOKABLE QString GetLoIp() const {
         const QString address = host::address();
@@ -63,6 +73,10 @@ public:
     }
 
 private:
+    QString remarkOf(const QString &sale, int key) {
+        return look("opitem", "rem", {{"tradeno", sale}, {"pkno", key}}).toString();
+    }
+
     QString mark(char string, int position, int length) const {
         QString text = m_shop.settings.getNmark(string, position, length);
         for (int i = 0; i < text.size(); ++i)

@@ -13,6 +13,11 @@ Key::Key(const QString &caption, const QString &hint, Look look, QWidget *parent
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
 }
 
+void Key::setHint(const QString &hint) {
+    m_hint = hint;
+    update();
+}
+
 QSize Key::sizeHint() const { return {px(44), px(44)}; }
 
 QRect Key::paintGround(QPainter &painter, bool raised) const {
@@ -44,7 +49,7 @@ void Key::paintEvent(QPaintEvent *) {
     }
     QFont letters = font();
     const int size = px(m_look == Digit ? 24 : large ? 22 : 16);
-    letters.setPixelSize(m_look == Digit ? std::max(size, std::min(width(), height()) * 2 / 5) : size);
+    letters.setPixelSize(std::max(size, std::min(width(), height()) * 2 / (m_look == Digit ? 5 : 11)));
     letters.setBold(large || isChecked());
     const int widest = QFontMetrics(letters).horizontalAdvance(text());
     if (widest > room.width())
@@ -64,5 +69,6 @@ void Key::paintEvent(QPaintEvent *) {
     letters.setBold(false);
     painter.setFont(letters);
     painter.setPen(colour(m_look == Main ? "jadelt" : "soft"));
-    painter.drawText(room, Qt::AlignHCenter | Qt::AlignBottom, m_hint);
+    painter.drawText(room, Qt::AlignHCenter | Qt::AlignBottom,
+                     painter.fontMetrics().elidedText(m_hint, Qt::ElideRight, width()));
 }

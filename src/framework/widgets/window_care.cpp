@@ -6,7 +6,6 @@
 #include <QContextMenuEvent>
 #include <QDialog>
 #include <QKeyEvent>
-#include <QLineEdit>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QStyleHints>
@@ -16,6 +15,8 @@ static bool takesText(QWidget *widget) {
     return qobject_cast<QLineEdit *>(widget) || qobject_cast<QAbstractSpinBox *>(widget) ||
            qobject_cast<QPlainTextEdit *>(widget) || qobject_cast<QTextEdit *>(widget);
 }
+
+static bool isPrinted(const QKeyEvent *key) { return !key->text().isEmpty() && key->text()[0].isPrint(); }
 
 /// The window that waits behind a modal dialog.
 static QWidget *behind(QObject *object) {
@@ -45,6 +46,8 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             key->ignore(); // it undoes, and doesn't open the list of choices
             return true;
         }
+        if (qobject_cast<QLineEdit *>(object) && key->modifiers() == Qt::AltModifier && isPrinted(key))
+            return true;
         return object->isWidgetType() && endsScan(object, key);
     }
     case QEvent::MouseButtonPress:
@@ -57,10 +60,17 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     }
 }
 
-void ScanEvent::takeBack() const {
-    if (auto *field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-        field && field->text().endsWith(code))
-        field->setText(field->text().chopped(code.size()));
+FieldBefore::FieldBefore(QWidget *focus) : m_field(qobject_cast<QLineEdit *>(focus)) {
+    if (!m_field) return;
+    m_text = m_field->text();
+    m_selected = m_field->selectionLength();
+    m_start = m_selected ? m_field->selectionStart() : m_field->cursorPosition();
+}
+
+void FieldBefore::restore() const {
+    if (!m_field) return;
+    m_field->setText(m_text);
+    m_field->setSelection(m_start, m_selected);
 }
 
 /// Whether this key is no more than the end of a scanned code.
@@ -70,16 +80,29 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
     if (!window) return false;
     const bool enter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
     const bool quick = key->timestamp() - m_lastCharacter < quint64(scannerPause);
-    if (const QString typed = key->text(); !typed.isEmpty() && typed[0].isPrint() && receiver == focus) {
-        m_quick = quick ? m_quick + typed : typed;
+    if (isPrinted(key) && receiver == focus) {
+        if (!quick) m_quick.clear();
+        if (m_quick.isEmpty()) m_before = FieldBefore(focus);
+        m_quick += key->text();
         m_lastCharacter = key->timestamp();
     }
-    if (!takesText(focus) || focus->property("pays").toBool())
-        return quick && (enter || key->key() == Qt::Key_Space);
-    if (!enter) return false;
-    ScanEvent scan(std::exchange(m_quick, {}));
-    if (quick && scan.code.size() >= shortestCode) QCoreApplication::sendEvent(window, &scan);
-    return scan.isAccepted();
+    const bool deaf = !takesText(focus) || focus->property("pays").toBool();
+    if (!enter) return deaf && quick && key->key() == Qt::Key_Space;
+
+    const QString code = std::exchange(m_quick, {});
+    if (!quick) return false;
+    if (code.size() < shortestCode) return deaf;
+    if (!deaf) {
+        ScanEvent scan(code, m_before);
+        QCoreApplication::sendEvent(window, &scan);
+        return scan.isAccepted();
+    }
+    m_before.restore();
+    for (; window; window = window->parentWidget() ? window->parentWidget()->window() : nullptr) {
+        MissedScanEvent missed(code);
+        QCoreApplication::sendEvent(window, &missed);
+    }
+    return true;
 }
 
 bool WindowCare::endsDoubleClick(QObject *window, const QMouseEvent *press) {

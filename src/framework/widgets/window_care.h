@@ -1,5 +1,6 @@
 #pragma once
 #include <QEvent>
+#include <QLineEdit>
 #include <QObject>
 #include <QPoint>
 #include <QPointer>
@@ -7,23 +8,48 @@
 class QKeyEvent;
 class QMouseEvent;
 
+/// A field as it was when a run of keys began.
+class FieldBefore {
+public:
+    explicit FieldBefore(QWidget *focus = nullptr);
+    void restore() const;
+
+private:
+    QPointer<QLineEdit> m_field;
+    QString m_text;
+    int m_start = 0, m_selected = 0;
+};
+
 /// Tells the window in front that a scanner has typed a code into one of its fields, before its Enter arrives
 /// there. Who accepts the event has dealt with the code, and the Enter is dropped.
 struct ScanEvent : QEvent {
     static constexpr Type type = Type(QEvent::User + 1);
-    explicit ScanEvent(const QString &code) : QEvent(type), code(code) { ignore(); }
-    /// Removes the code from the field that it was typed into.
-    void takeBack() const;
+    ScanEvent(const QString &code, const FieldBefore &before) : QEvent(type), code(code), m_before(before) {
+        ignore();
+    }
+    /// Leaves the field as it was before the code.
+    void takeBack() const { m_before.restore(); }
+    const QString code;
+
+private:
+    const FieldBefore m_before;
+};
+
+/// Tells the window in front, and all behind it, of a scan that nobody took.
+struct MissedScanEvent : QEvent {
+    static constexpr Type type = Type(QEvent::User + 2);
+    explicit MissedScanEvent(const QString &code) : QEvent(type), code(code) {}
     const QString code;
 };
 
 /// Habits of all windows, kept for the whole application as its event filter:
 /// a barcode scanned while a message waits doesn't press a button with its closing Enter, nor does one pay
-/// that is scanned into a field with the property "pays"; other fields' windows are told of it (ScanEvent);
-/// a double click whose first half closes or opens a window does nothing in the other one with its second
-/// half; the window below a closed dialog gets the keys again, also where no window manager sees to it; a
-/// dialog opens in the middle of its window, and one as large as a full screen covers the screen too, without
-/// a frame; a right click offers to cut, copy and paste.
+/// that is scanned into a field with the property "pays" (MissedScanEvent); other fields' windows are told of
+/// it (ScanEvent); an Alt key that nobody uses types no letter; a double click whose first half closes or
+/// opens a window does nothing in the other one with its second half; the window below a closed dialog gets
+/// the keys again, also where no window manager sees to it; a dialog opens in the middle of its window, and
+/// one as large as a full screen covers the screen too, without a frame; a right click offers to cut, copy
+/// and paste.
 class WindowCare : public QObject {
 public:
     using QObject::QObject;
@@ -39,6 +65,7 @@ private:
     bool endsDoubleClick(QObject *window, const QMouseEvent *press);
 
     QString m_quick; ///< the last characters, as long as they came as fast as from a scanner
+    FieldBefore m_before;
     quint64 m_lastCharacter = 0;
     struct {
         QPointer<QObject> window;

@@ -11,6 +11,9 @@ TEST(ScriptLibrary, WritesNumbersDatesAndFieldsAsPapersDo) {
              {{"goodno", "A01"}, {"listprice", Decimal::from(u"12.5")}, {"datadate", QDate(2026, 3, 1)}});
     shop.add("dgoods", {{"goodno", "A01"}, {"stno", "W1"}, {"quantity", 3}});
     shop.add("usermark", {{"logno", "amy"}, {"logid", "clear"}});
+    int key = 0;
+    for (const char *remark : {" 1.5#12", "#5", "7", "2#3#4", "外帶"})
+        shop.add("opitem", {{"tradeno", "S1"}, {"pkno", ++key}, {"rem", remark}});
     QJSEngine engine;
     addLibrary(engine, shop);
 
@@ -32,6 +35,8 @@ TEST(ScriptLibrary, WritesNumbersDatesAndFieldsAsPapersDo) {
         {"getfldname('A0', 'goods', 'goodno', 'goodname')", ""},
         {"get2fldname('A01', 'W1', 'dgoods', 'goodno', 'stno', 'quantity')", "3"},
         {"getfldname('amy', 'usermark', 'logno', 'LOGID')", ""},
+        {"[1, 2, 3, 4, 5, 6].map(key => getremb('S1', key) + '/' + getremn('S1', key))",
+         "1.5/12,0/5,0/7,2/3,0/0,0/0"},
         {"getNmark('5', 73, 20).trim()", ""},
     };
     for (const auto &[script, text] : cases)

@@ -1,0 +1,64 @@
+#include "framework/widgets/tile.h"
+#include "framework/widgets/theme.h"
+#include <QImageReader>
+#include <QPainter>
+
+using namespace theme;
+
+namespace {
+constexpr int wrapped = Qt::AlignLeft | Qt::AlignTop | Qt::TextWrapAnywhere;
+
+/// As much of the name as there is room for.
+QString shortened(const QString &whole, const QFontMetrics &letters, const QRect &room) {
+    QString name = whole;
+    for (qsizetype size = name.size() - 1;
+         size > 0 && letters.boundingRect(room, wrapped, name).height() > room.height(); --size)
+        name = whole.left(size) + u'…';
+    return name;
+}
+}
+
+Tile::Tile(QWidget *parent) : Key({}, {}, Plain, parent) { setEnabled(false); }
+
+void Tile::setGoods(const Goods &goods) {
+    m_goods = goods.code.isEmpty() ? Goods() : goods;
+    setText(m_goods.name.isEmpty() ? m_goods.code : m_goods.name);
+    setEnabled(!m_goods.code.isEmpty());
+    loadPicture();
+}
+
+void Tile::setShowsPicture(bool on) {
+    m_showsPicture = on;
+    loadPicture();
+}
+
+void Tile::loadPicture() {
+    m_picture = {};
+    if (m_showsPicture && !m_goods.picture.isEmpty()) {
+        QImageReader reader(m_goods.picture);
+        reader.setScaledSize(reader.size().boundedTo({px(256), px(256)})); // a camera's picture is huge
+        m_picture = QPixmap::fromImageReader(&reader);
+    }
+    update();
+}
+
+void Tile::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    const QRect room = paintGround(painter, isEnabled());
+    QFont letters = font();
+    letters.setPixelSize(px(15));
+    painter.setFont(letters);
+    QRect name = room.adjusted(0, 0, 0, m_goods.price.isEmpty() ? 0 : -px(20));
+    if (m_showsPicture) {
+        name.setTop(name.bottom() - px(24));
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawPixmap(QRect(room.topLeft(), QPoint(room.right(), name.top() - 1)), m_picture);
+    }
+    painter.setPen(colour("ink"));
+    painter.drawText(name, wrapped, shortened(text(), painter.fontMetrics(), name));
+    letters.setPixelSize(px(16));
+    letters.setBold(true);
+    painter.setFont(letters);
+    painter.setPen(colour("jade"));
+    painter.drawText(room, Qt::AlignRight | Qt::AlignBottom, m_goods.price);
+}

@@ -1,0 +1,8 @@
+#pragma once
+#include "framework/widgets/desk.h"
+
+/// Small windows that work on the open sale: `outprem` takes its remark; `bomadd` the counts of combination
+/// goods, whose code, price and quantity are its arguments.
+void addSaleDialogs(WindowTable &windows);
+/// `lookgqty`: what each warehouse holds. Its argument is the warehouse of the sale.
+void addStockLookUp(WindowTable &windows);

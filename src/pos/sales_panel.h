@@ -1,0 +1,31 @@
+#pragma once
+#include "framework/widgets/key.h"
+#include <QFrame>
+#include <functional>
+#include <map>
+
+/// A panel that the sales screen shows for a while between its lines and its total. The rest of the screen
+/// stays usable. While something is typed into the panel, its Alt keys go before those of the screen.
+class SalesPanel : public QFrame {
+    Q_OBJECT
+public:
+    explicit SalesPanel(const char *name);
+
+    virtual void focusFirst() = 0;
+    /// False when this isn't one of its keys.
+    bool pressKey(const QString &hotKey);
+    /// For a panel in a window of its own.
+    void ownHotKeys();
+
+signals:
+    void finished();
+
+protected:
+    Key *makeKey(const char *name, const char *caption, const QString &hotKey, Key::Look look,
+                 const std::function<void()> &press);
+    virtual void pressEnter() = 0;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    std::map<QString, Key *> m_hotKeys;
+};

@@ -1,0 +1,112 @@
+#include "core/accounts.h"
+#include "devices/caller_box.h"
+#include "pos/caller_panels.h"
+#include "pos/customer_search.h"
+#include "pos/line_editor.h"
+#include "pos/quick_input.h"
+#include "pos/sale_head.h"
+#include "pos/sales_window.h"
+#include "trade/add_goods.h"
+#include "trade/discounts.h"
+#include "trade/sale_customer.h"
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QLineEdit>
+
+// The panels that come and go between the lines and the total. There is room for one of them.
+
+void SalesWindow::showPanel(SalesPanel *panel) {
+    closePanel();
+    m_panel = panel;
+    connect(panel, &SalesPanel::finished, this, &SalesWindow::closePanel);
+    if (m_quickInput) m_quickInput->hide();
+    placePanel(panel);
+}
+
+void SalesWindow::placePanel(SalesPanel *panel) {
+    m_saleColumn->insertWidget(m_saleColumn->indexOf(m_totals), panel);
+    panel->show();
+    panel->focusFirst();
+    QMetaObject::invokeMethod(this, &SalesWindow::showCurrentLine, Qt::QueuedConnection); // in a smaller grid
+}
+
+void SalesWindow::closePanel() {
+    if (!m_panel) return;
+    m_panel->hide();
+    std::exchange(m_panel, nullptr)->deleteLater();
+    if (m_quickInput) m_quickInput->show();
+    setStatus(restStatus);
+    m_input->setFocus();
+}
+
+LineEditor *SalesWindow::editor() const { return qobject_cast<LineEditor *>(m_panel); }
+
+void SalesWindow::editLine(int line) {
+    if (!m_desk.shop.settings.is(Setting::pos_qty_window_mode, '0')) {
+        const QString scanned = ::editLine(m_desk, m_sale, line, m_calculates->isChecked());
+        if (!scanned.isEmpty()) enterGoods(scanned);
+        return;
+    }
+    auto *editor = new LineEditor(m_desk, m_sale, line, m_calculates->isChecked());
+    connect(editor, &LineEditor::entered, this, &SalesWindow::setStatus);
+    showPanel(editor);
+}
+
+bool SalesWindow::closeEditor(bool apply) {
+    if (!editor()) return true;
+    if (apply && !editor()->apply()) return false;
+    closePanel();
+    return true;
+}
+
+CustomerSearch *SalesWindow::openSearch() {
+    if (auto *open = dynamic_cast<CustomerSearch *>(m_panel)) return open;
+    auto *search = new CustomerSearch(m_desk, m_sale);
+    connect(search, &SalesPanel::finished, this, [this] {
+        m_input->clear();
+        m_head->readAgain();
+    });
+    showPanel(search);
+    return search;
+}
+
+void SalesWindow::searchCustomer() { openSearch()->focusFirst(); }
+
+/// It waits behind the other panels, with what was typed into it.
+void SalesWindow::quickInput() {
+    const QString goods = specialGoods(m_desk.shop.settings, Setting::pos_quick_goods);
+    if (goods.isEmpty()) return say("W預設貨品未設定，請確認!");
+    closePanel();
+    if (m_quickInput) return m_quickInput->focusFirst();
+    m_quickInput = new QuickInput(m_desk.shop, goods);
+    connect(m_quickInput, &QuickInput::priced, this, [this, goods](Decimal price) {
+        sell(goods, EntryRules::quick(price));
+        reject();
+        m_input->setFocus();
+    });
+    connect(m_quickInput, &QuickInput::finished, this, &SalesWindow::closeQuickInput);
+    placePanel(m_quickInput);
+}
+
+void SalesWindow::closeQuickInput() {
+    if (!m_quickInput) return;
+    m_quickInput->hide();
+    std::exchange(m_quickInput, nullptr)->deleteLater();
+    m_input->setFocus();
+}
+
+QWidget *SalesWindow::makeCallerPanels() {
+    auto box = caller_box::library(m_desk.shop);
+    if (!box) return nullptr;
+    auto *panels = new CallerPanels(m_desk.shop, std::move(box));
+    connect(panels, &CallerPanels::taken, this, &SalesWindow::takeCall);
+    return panels;
+}
+
+void SalesWindow::takeCall(const Call &call) {
+    Shop &shop = m_desk.shop;
+    attempt([&] { answerCall(shop, call, m_sale["salesno"].text()); });
+    if (call.customer) return giveSaleTo(shop, m_sale, call.customer);
+    if (!closeEditor(true) || !mayUse(shop.session, shop.messages, Guarded::SearchCustomer)) return;
+    openSearch()->startWith(call.telephone);
+}
