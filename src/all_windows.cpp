@@ -1,5 +1,6 @@
 #include "all_windows.h"
 #include "customers/window_list.h"
+#include "exchange/window_list.h"
 #include "framework/adjust/adjust.h"
 #include "framework/widgets/calendar.h"
 #include "home/window_list.h"
@@ -18,6 +19,7 @@ WindowTable allWindows() {
     addCalendar(windows);
     addMerchandiseWindows(windows);
     addCustomerWindows(windows);
+    addExchangeWindows(windows);
     addInventoryWindows(windows);
     addInvoiceWindows(windows);
     addSalesWindows(windows);

@@ -48,9 +48,9 @@ ChangeLog::~ChangeLog() {
     writeWaiting();
 }
 
-void ChangeLog::insert(const QString &caption, const QString &document, const QString &control,
-                       const QString &action, const QString &detail) {
-    if (!m_settings.on(Setting::log_change_log)) return;
+Row ChangeLog::entry(const QString &caption, const QString &document, const QString &control,
+                     const QString &action) const {
+    if (!m_settings.on(Setting::log_change_log)) return {};
     static const QString station = host::name();
     static const QString osUser = qEnvironmentVariable("USER", qEnvironmentVariable("USERNAME"));
     const QDateTime now = m_clock.now();
@@ -63,11 +63,21 @@ void ChangeLog::insert(const QString &caption, const QString &document, const QS
               {"osuser", osUser},
               {"dbuser", m_session.user},
               {"okmark", action},
-              {"rem", detail},
+              {"rem", ""},
               {"transnote", now.toString("yyyyMMdd/") + m_run}};
+    for (const schema::Field &field : logTable.fields)
+        entry.set(field.name, Store::fitted(field, entry[field.name]));
+    return entry;
+}
+
+void ChangeLog::insert(const QString &caption, const QString &document, const QString &control,
+                       const QString &action, const QString &detail) {
+    Row made = entry(caption, document, control, action);
+    if (!made) return;
+    made.set("rem", detail);
     {
         const std::lock_guard lock(m_mutex);
-        m_waiting.push_back(std::move(entry));
+        m_waiting.push_back(std::move(made));
     }
     m_arrived.notify_one();
 }

@@ -23,6 +23,10 @@ public:
     void insert(const QString &caption, const QString &document, const QString &control,
                 const QString &action, const QString &detail = {});
 
+    /// What insert() would write, for a log that lies elsewhere. Empty while the log is off.
+    Row entry(const QString &caption, const QString &document, const QString &control,
+              const QString &action) const;
+
     /// All entries in order, those of this moment included.
     Rows entries();
     /// At the start: moves more than 10000 entries into a CSV file in `upd`.

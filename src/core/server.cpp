@@ -44,3 +44,8 @@ QDate serverDate(const Value &value) {
     const QDate day(all.left(4).toInt(), all.mid(4, 2).toInt(), all.mid(6).toInt());
     return day == QDate(1900, 1, 1) ? QDate() : day;
 }
+
+QString insertInto(const QString &table, const QStringList &columns) {
+    return QString("INSERT INTO %1 (%2) VALUES (%3)")
+        .arg(table, columns.join(','), QStringList(columns.size(), "?").join(','));
+}

@@ -43,3 +43,6 @@ public:
 QString serverText(const Value &value);
 /// The day in a column of dates or of yyyymmdd texts. A server makes 1900-01-01 of a blank: that is no date.
 QDate serverDate(const Value &value);
+
+/// The statement that inserts one row with these columns.
+QString insertInto(const QString &table, const QStringList &columns);

@@ -1,10 +1,16 @@
 #include "core/server_calls.h"
 #include "base/text.h"
+#include "core/change_log.h"
 #include "core/host.h"
 #include "core/shop.h"
 #include <QRegularExpression>
 
 namespace {
+bool isName(const QString &name) {
+    static const QRegularExpression plain(R"(\A[A-Za-z_][A-Za-z0-9_]*\z)");
+    return plain.match(name).hasMatch();
+}
+
 bool retried(Shop &shop, const std::function<void()> &attempt, const QString &status,
              const QString &failure) {
     const int wanted = shop.settings.number(Setting::sql_commit_retries);
@@ -32,8 +38,7 @@ Server &sharedServer(Shop &shop) {
 }
 
 QString sqlName(const QString &name) {
-    static const QRegularExpression plain(R"(\A[A-Za-z_][A-Za-z0-9_]*\z)");
-    if (!plain.match(name).hasMatch()) throw DeviceError(text("名稱不正確: ", "Not a name: ") + name);
+    if (!isName(name)) throw DeviceError(text("名稱不正確: ", "Not a name: ") + name);
     return name;
 }
 
@@ -94,6 +99,24 @@ bool sqlsetcomi(Shop &shop, Server &server) {
              "Connection quality is poor, check the connection<commimt error>...#"),
         text("W存檔通道連結不成功(Set Commit. Error),請重存",
              "WSave connection is not successful(Set Commit. Error),請重存"));
+}
+
+bool logOnServer(Shop &shop, const QString &caption, const QString &document, const QString &control,
+                 const QString &action, const QString &suffix) {
+    const Row entry = shop.log.entry(caption, document, control, action);
+    if (!entry) return false;
+    const QString ending = (suffix.trimmed().isEmpty() ? shop.settings.named("log_head") : suffix).trimmed();
+    QStringList names;
+    Values values;
+    for (int i = 0; i < entry.size(); ++i) {
+        if (entry.name(i) == "rem") continue;
+        names << QString::fromStdString(entry.name(i));
+        values.push_back(entry.at(i));
+    }
+    const QString table = ending.isEmpty() ? "sysnvlog" : "sysnvlog_" + ending;
+    if (isName(table) && sqlrun(shop, insertInto(table, names), values)) return true;
+    shop.messages.msgbox(text("WLOG通道無法建立", "WLog connection can not be established"));
+    return false;
 }
 
 QStringList GetSQLServersList(Shop &shop) {

@@ -33,5 +33,10 @@ std::unique_ptr<Server> getcnt(Shop &shop, const QString &host, const QString &d
 bool sqlsettrans(Shop &shop, Server &server, bool manual);
 bool sqlsetcomi(Shop &shop, Server &server);
 
+/// An entry of the change log in the server's table sysnvlog, or sysnvlog_SUFFIX; without a suffix that of
+/// the named setting `log_head` counts. False when it wasn't written.
+bool logOnServer(Shop &shop, const QString &caption, const QString &document, const QString &control,
+                 const QString &action, const QString &suffix = {});
+
 /// The SQL Servers that this station's drivers see in the network, sorted.
 QStringList GetSQLServersList(Shop &shop);

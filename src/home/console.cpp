@@ -6,6 +6,7 @@
 #include "devices/server_link.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
+#include "home/server_commands.h"
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -184,7 +185,8 @@ void Console::runCommands() {
         m_command = typed;
         try {
             if (!m_commands) m_commands = std::make_unique<Commands>(m_shop.store.file());
-            m_screen->setText(m_commands->run(typed).text());
+            const std::optional<QString> answer = runServerCommand(m_shop, typed);
+            m_screen->setText(answer ? *answer : m_commands->run(typed).text());
         } catch (const std::exception &error) {
             m_screen->setText(QString::fromUtf8(error.what()));
         }

@@ -26,6 +26,8 @@ QString explained(int code) {
         return text("資料檔已損壞,請由備份還原", "The data are damaged, please restore a backup");
     case SQLITE_CONSTRAINT:
         return text("資料重複或不完整,請檢查", "The data are there already or incomplete");
+    case SQLITE_PROTOCOL: // of a table that lies on a server
+        return text("通道無法建立,請重新進入", "The connection can not be established, please re-enter");
     default: return text("資料庫無法完成此動作", "The database couldn't do it");
     }
 }

@@ -49,6 +49,27 @@ TEST_F(ConsoleTest, NeverShowsASecret) {
     EXPECT_EQ(stored().text(Settings::secrets()[0]), "geheim");
 }
 
+TEST_F(ConsoleTest, KeepsACopyOfTheSettingsOnTheServerWithoutPasswords) {
+    TestServer &office = shop.devices.headOffice;
+    office.execute("CREATE TABLE sysinit (prgname, sysmark, sysmark5, sysmark7)");
+    shop.settings.set(Setting::xfer_down_user, "clerk");
+    shop.settings.set(Setting::xfer_down_password, "geheim");
+    shop.settings.set(Setting::xfer_company_code, "ours");
+    run({"J", "hq", "", "sa", "p;w", "C", "savesqlmark pos sysmark5", "savesqlmark pos sysmark",
+         "savesqlmark pos prgname", "sqlrun DELETE FROM nothing"});
+    EXPECT_EQ(office.login.password, "p;w");
+    EXPECT_EQ(shop.messages.asked.mid(1), QStringList({"S通道測試成功", "W通道無法建立,請重新進入"}));
+    const Rows copies = office.read("SELECT * FROM sysinit WHERE prgname='pos'");
+    ASSERT_EQ(copies.size(), 1u);
+    EXPECT_FALSE(copies[0]["sysmark5"].text().contains("geheim"));
+
+    shop.settings.set(Setting::xfer_down_user, "other");
+    run({"C", "getsqlmark pos"});
+    EXPECT_EQ(stored().text(Setting::xfer_down_user), "clerk");
+    EXPECT_EQ(stored().text(Setting::xfer_down_password), "geheim");
+    EXPECT_EQ(stored().text(Setting::xfer_company_code), "ours") << "its string was never copied";
+}
+
 TEST_F(ConsoleTest, RunsCommandsUntilAnEmptyOne) {
     run({"C", "INSERT INTO stock (stno) VALUES ('A')", "SELECT nothing FROM stock",
          "SELECT stno FROM stock"});

@@ -30,12 +30,8 @@ Value cell(sqlite3_stmt *statement, int column) {
 }
 
 /// A SQL Server compares texts without their trailing blanks.
-int compareTrimmed(void *, int sizeA, const void *a, int sizeB, const void *b) {
-    const auto trimmed = [](const void *text, int size) {
-        const std::string_view all(static_cast<const char *>(text), size);
-        return all.substr(0, all.find_last_not_of(' ') + 1);
-    };
-    return trimmed(a, sizeA).compare(trimmed(b, sizeB));
+QByteArray ignoringBlanks(QString sql) {
+    return sql.replace("=?", "=? COLLATE RTRIM").replace(" IN (?", " COLLATE RTRIM IN (?").toUtf8();
 }
 }
 
@@ -54,12 +50,9 @@ void TestServer::check(const QString &sql) {
 }
 
 Rows TestServer::run(const QString &sql, const std::vector<Value> &values) {
-    if (!m_db) {
-        sqlite3_open(":memory:", &m_db);
-        sqlite3_create_collation(m_db, "BINARY", SQLITE_UTF8, nullptr, compareTrimmed);
-    }
+    if (!m_db) sqlite3_open(":memory:", &m_db);
     sqlite3_stmt *statement = nullptr;
-    if (sqlite3_prepare_v2(m_db, sql.toUtf8(), -1, &statement, nullptr) != SQLITE_OK)
+    if (sqlite3_prepare_v2(m_db, ignoringBlanks(sql), -1, &statement, nullptr) != SQLITE_OK)
         throw DeviceError(sqlite3_errmsg(m_db));
     for (size_t i = 0; i < values.size(); ++i)
         sqlite3_bind_text(statement, int(i + 1), serverText(values[i]).toUtf8(), -1, SQLITE_TRANSIENT);

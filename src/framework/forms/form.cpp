@@ -1,5 +1,6 @@
 #include "framework/forms/form.h"
 #include "base/text.h"
+#include "core/server_tables.h"
 #include "framework/forms/picture_box.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
@@ -236,8 +237,11 @@ void Form::enter(const Entry &entry) {
     if (there) emit entered(entry.editor->objectName());
 }
 
-QString Form::problemOf(const Entry &entry) const {
+QString Form::problemOf(const Entry &entry) const try {
     return entry.type.problem(entry.editor, m_state == Editing::Adding);
+} catch (const StoreError &error) {
+    if (!serverFailed(error)) throw;
+    return text("W無法連接資料通道,請重新執行", "WCan not connect the data connection,rerun");
 }
 
 /// Says what is wrong and returns to the field; what was typed stays.

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "core/attempt.h"
 #include "core/change_log.h"
+#include "core/server_calls.h"
 #include "framework/forms/name_check.h"
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/screen_keyboard.h"
@@ -145,7 +146,9 @@ void RecordWindow::makeLines() {
 }
 
 void RecordWindow::log(const QString &control, const QString &action) {
-    shop().log.insert(windowTitle(), draft()[m_spec.key].text(), control, action);
+    const QString key = draft()[m_spec.key].text();
+    if (m_spec.onServer.empty()) return shop().log.insert(windowTitle(), key, control, action);
+    logOnServer(shop(), windowTitle(), key, control, action);
 }
 
 void RecordWindow::logSave(const Row &record, const char *result) {
@@ -223,7 +226,7 @@ void RecordWindow::refresh() {
     show(again ? again : m_records->first());
 }
 
-void RecordWindow::press(const QString &button) {
+void RecordWindow::press(const QString &button) try {
     const struct {
         const char *name;
         void (RecordWindow::*run)();
@@ -240,6 +243,8 @@ void RecordWindow::press(const QString &button) {
         log(button, {}), accept();
     else
         m_records->move(button);
+} catch (const StoreError &problem) {
+    tellProblem(shop().messages, &shop().log, problem);
 }
 
 bool RecordWindow::numbersItself() const {
@@ -463,8 +468,13 @@ void addRecordWindow(WindowTable &windows, const RecordSpec &spec) {
         for (const LineColumn &column : spec.lines->columns)
             for (const QString &window : {column.field.picker, column.search}) windows.mention(window);
     const auto show = [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
-        RecordWindow window(desk, spec, arguments);
-        if (!arguments.empty()) window.goTo(arguments.front());
+        std::optional<ShopOnServer> remote;
+        Shop &shop = spec.onServer.empty() ? desk.shop : remote.emplace(desk.shop, spec.onServer).shop;
+        RecordWindow window({shop, desk.windows, desk.parent}, spec, arguments);
+        if (!arguments.empty())
+            window.goTo(arguments.front());
+        else if (remote && window.record())
+            window.press("endbtn");
         window.exec();
         return window.record() ? std::optional(window.record()[spec.key]) : std::nullopt;
     };

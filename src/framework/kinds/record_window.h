@@ -1,5 +1,6 @@
 #pragma once
 #include "core/numbers.h"
+#include "core/server_tables.h"
 #include "framework/forms/form.h"
 #include "framework/forms/keypad.h"
 #include "framework/forms/line_grid.h"
@@ -81,6 +82,8 @@ struct RecordSpec {
     std::function<void(RecordWindow &, const Row &)> inDelete = {};
 
     Adjustment adjustment = {};
+    /// Tables that this window, its look-ups and the windows that it opens find on the SQL Server instead.
+    std::vector<ServerTable> onServer = {};
 };
 
 class RecordWindow : public QDialog {

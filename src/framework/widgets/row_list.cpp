@@ -154,7 +154,7 @@ static int alignment(const ListColumn &column) {
     }
 }
 
-QVariant RowList::data(const QModelIndex &index, int role) const {
+QVariant RowList::data(const QModelIndex &index, int role) const try {
     const ListColumn &column = m_columns[index.column()];
     if (role == Qt::TextAlignmentRole) return alignment(column);
     if (role != Qt::DisplayRole) return {};
@@ -172,6 +172,9 @@ QVariant RowList::data(const QModelIndex &index, int role) const {
         return value.kind() == Value::Kind::Date ? dateText(settings, value.date())
                                                  : value.text().section(u'\n', 0, 0);
     }
+} catch (const StoreError &error) {
+    if (error.malformed()) throw;
+    return "?"; // no message can be shown while the list is painted; the next step of its user gets one
 }
 
 QVariant RowList::headerData(int section, Qt::Orientation orientation, int role) const {

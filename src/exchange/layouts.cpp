@@ -1,0 +1,163 @@
+#include "exchange/layouts.h"
+#include <map>
+
+namespace {
+using enum OfficeColumn::Source;
+
+constexpr ValueForm none{}, text{ValueForm::Text}, trimmed{ValueForm::Trimmed}, quoted{ValueForm::Quoted},
+    date{ValueForm::Date}, firstEight{ValueForm::Text, 8};
+constexpr ValueForm number(int width, int decimals) { return {ValueForm::Number, width, decimals}; }
+constexpr ValueForm whenReplacing(ValueForm form) { return {form.kind, form.width, form.decimals, true}; }
+}
+
+// A column has its name, its form in layout 0 and, where that differs, in layout 1.
+// clang-format off
+const std::vector<OfficeColumn> &officeColumns(std::string_view table) {
+static const std::map<std::string_view, std::vector<OfficeColumn>> tables{
+{"outp", {
+    {"tradeno", text}, {"salcno", text}, {"ctmno", text}, {"tradedate", date}, {"recpno", text},
+    {"addresss", text}, {"taxmark", number(1, 0)}, {"amount", number(14, 4)}, {"tax", number(14, 4)},
+    {"salesno", text}, {"stno", text}, {"moneypay", number(14, 4)}, {"discount", number(14, 4)},
+    {"tpay", number(14, 4)}, {"tdis", number(14, 4)}, {"clsmark", text}, {"tamount", number(14, 4)},
+    {"unpay", number(14, 4)}, {"remark", text}, {"monthsec", text}, {"sendtype", text}, {"signo", text},
+    {"sender", text}, {"discrate", number(10, 4)}, {"accno", text}, {"invono", text}, {"curtype", text},
+    {"exrate", number(10, 4)}, {"oamount", number(14, 4)}, {"payment", text}, {"rpmonth", text},
+    {"tradetime", text}, {"schno", text}, {"machno", text}, {"idno", firstEight},
+    {"cashamount", number(14, 4)}, {"cashpay", number(14, 4)}, {"retcash", number(14, 4)},
+    {"samt", number(14, 4)}, {"epamt", number(14, 4)}, {"damt", number(14, 4)}, {"edamt", number(14, 4)},
+    {"crdno", text}, {"pcardno", text}, {"crdpay", number(14, 4)}, {"ckpay", number(14, 4)},
+    {"billpay", number(14, 4)}, {"pcardpay", number(14, 4)}, {"debtamt", number(14, 4)},
+    {"cardtype", number(1, 0)}, {"tkindno", text}, {"prepay", number(14, 4)}, {"paydate", date},
+    {"udfkey1", text}, {"udfkey2", text}, {"udfkey3", text}, {"udfkey4", text}, {"udfkey5", text},
+    {"deptno", text, text, Department}, {"caseno", text}, {"paymdate", date}, {"imaxno", number(5, 0)},
+    {"rem", none, text}, {"pcashdate", none, text}, {"rctmname", none, text}, {"rattention", none, text},
+    {"rtel1", none, text}, {"rctmno", none, text}, {"imaxno2", none, number(5, 0)},
+    {"stmark", none, number(1, 0)}, {"upno", text}, {"ctmgkno", text}, {"attention", none, text},
+    {"dtgno", none, text}, {"erpuser", none, text}, {"totqty", none, number(14, 4)},
+    {"fprepay", none, number(14, 4)}, {"comamt", none, number(14, 4)}, {"remail", none, text},
+    {"rmobtel", none, text}, {"udfkey6", text}, {"udfkey7", text}, {"udfkey8", text},
+    {"titleno", text, text, TwoZeros}, {"deskno", text}, {"useno", text}, {"addpoint", number(13, 3)},
+    {"usepoint", number(13, 3)}, {"pointnote", text}, {"pchanger", text}, {"outmark", number(1, 0)},
+    {"addcash", number(14, 4)}, {"tkname", text}, {"mamt", none, number(14, 4)},
+    {"pamt", none, number(14, 4)}, {"disamt", none, number(14, 4)}, {"othamt", none, number(14, 4)},
+    {"sendamt", none, number(14, 4)}, {"sdamt", none, number(14, 4)}, {"kindrem", none, text},
+    {"rctmno1", text}, {"rctmno2", text}, {"tradedate2", date}, {"muamt", number(14, 4)},
+    {"othpay1", number(14, 4)}, {"othpay2", number(14, 4)}, {"manqty", number(5, 0)}, {"rfax1", text},
+    {"hmark", number(1, 0)}, {"staxamo", number(5, 0)}, {"taxamount", number(14, 4)},
+    {"taxamount0", number(14, 4)}, {"totcomm", none, number(14, 4)}, {"rmode", none, number(10, 0)},
+    {"idname1", none, text}, {"idname2", none, text}, {"idname3", none, text}, {"idname4", none, text},
+    {"idname5", none, text}, {"rate1", none, number(10, 4)}, {"rate2", none, number(10, 4)},
+    {"rate3", none, number(10, 4)}, {"rate4", none, number(10, 4)}, {"rate5", none, number(10, 4)},
+    {"comm1", none, number(14, 4)}, {"comm2", none, number(14, 4)}, {"comm3", none, number(14, 4)},
+    {"comm4", none, number(14, 4)}, {"comm5", none, number(14, 4)}, {"salesname1", none, text},
+    {"salesname2", none, text}, {"salesname3", none, text}, {"salesname4", none, text},
+    {"salesname5", none, text}, {"outbpay", none, number(14, 4)}, {"tcashpay", none, number(14, 4)},
+    {"bstartdate", none, date}, {"benddate", none, date}, {"bstime", none, text}, {"betime", none, text},
+    {"passtype", none, text}, {"passno", none, text}, {"bmoney", none, number(10, 0)},
+    {"bpeople", none, text}, {"btel", none, text}, {"bremark", none, text}, {"bmark", none, number(10, 0)},
+    {"taxrate", number(10, 4)}, {"tax2", number(14, 4)}, {"focurtype", none, text},
+    {"foexrate", none, number(10, 4)}, {"foamount", none, number(10, 0)}, {"othpay3", number(10, 0)},
+    {"mtradeno", text}, {"bmaxno", number(5, 0), none}, {"psalesno", text, none, "salesno"},
+}},
+{"opitem", {
+    {"tradeno", text}, {"salcno", text}, {"ctmno", text}, {"line_no", number(5, 1)}, {"tradedate", date},
+    {"goodno", text}, {"saleprice", number(14, 4)}, {"tradeqty", number(13, 3)}, {"cost", number(14, 4)},
+    {"discrate", number(10, 4)}, {"saleprice2", number(14, 4)}, {"pquan1", number(10, 4)},
+    {"pquan2", number(10, 4)}, {"pqty1", number(13, 3)}, {"pqty2", number(13, 3)}, {"pqty4", number(13, 3)},
+    {"punit1", text}, {"punit2", text}, {"unit", text}, {"rem", text}, {"osaleprice", number(14, 4)},
+    {"gcost", number(15, 5)}, {"smark", number(1, 0)}, {"ctmgno", text}, {"gmark", text},
+    {"exrate", number(10, 4)}, {"curtype", text}, {"shipdate", date}, {"recpno", text}, {"goodno2", text},
+    {"goodno3", text}, {"rem1", text}, {"gnote1", text}, {"gnote2", text}, {"gnote3", text}, {"gnote4", text},
+    {"gnote5", text}, {"gnote15", text}, {"bommark", number(2, 0)}, {"pkno", number(10, 0), number(5, 0)},
+    {"lotno", text}, {"cobmk", number(10, 0)}, {"okind", text}, {"gamount", number(15, 5)}, {"dtgno", text},
+    {"erpuser", text}, {"prodno", text}, {"wtradeqty", whenReplacing(number(13, 3)), number(13, 3)},
+    {"wunit", none, text}, {"wsaleprice", none, number(14, 4)}, {"subqty", none, number(13, 3)},
+    {"wqtyscale", none, number(10, 4)}, {"sqtyscale", none, number(10, 4)}, {"gcaccno", none, text},
+    {"btype", none, number(10, 0)}, {"btradeqty", none, number(13, 3)}, {"rem2", text},
+    {"prtmark", number(10, 0)}, {"goodname2", text}, {"bpkno", number(10, 0)}, {"sizemark", number(10, 0)},
+    {"omark", number(10, 0)}, {"pgmark", number(10, 0)}, {"sizerem", text}, {"orem", text}, {"pgrem", text},
+    {"saddpri", number(14, 4)}, {"oaddpri", number(14, 4)}, {"paddpri", number(14, 4)}, {"smemo", text},
+    {"omemo", text}, {"pmemo", text}, {"tsmno", text}, {"tskno", number(10, 0)},
+    {"tsgno", number(5, 0), number(10, 0)}, {"primark", number(10, 0)}, {"kbmark", number(10, 0)},
+    {"nosmark", number(10, 0)}, {"note1", text}, {"note2", text}, {"note3", text},
+    {"wkmark", none, number(10, 0)}, {"wkprice", none, number(14, 4)}, {"wkqty", none, number(13, 4)},
+    {"calfun", none, text}, {"inpdate", none, date}, {"hmark", number(10, 0)}, {"stax", number(14, 4)},
+    {"tgitemno", text}, {"tcolor", text}, {"tsize", text}, {"taxrate", number(10, 4)}, {"gtaxmark", text},
+    {"taxamt", number(14, 4)}, {"disprice", number(14, 4)}, {"colormk", none, number(10, 0)},
+    {"titleno", text, none, Company}, {"stno", text, none, Header},
+}},
+{"inp", {
+    {"tradeno", text}, {"pono", text}, {"supno", text}, {"tradedate", date}, {"recpno", text},
+    {"addresss", text}, {"taxmark", number(1, 0)}, {"amount", number(14, 4)}, {"tax", number(14, 4)},
+    {"salesno", text}, {"stno", text}, {"moneypay", number(14, 4)}, {"discount", number(14, 4)},
+    {"tpay", number(14, 4)}, {"tdis", number(14, 4)}, {"clsmark", text}, {"tamount", number(14, 4)},
+    {"unpay", number(14, 4)}, {"remark", text}, {"monthsec", text}, {"sendtype", text},
+    {"exrate", number(10, 4)}, {"curtype", text}, {"accno", text}, {"carcost", number(15, 5)},
+    {"toolcost", number(15, 5)}, {"elsecost", number(15, 5)}, {"payamo", number(14, 4)}, {"payment", text},
+    {"invono", text}, {"discrate", number(10, 4)}, {"postage", number(10, 2)}, {"commission", number(14, 4)},
+    {"profit", number(14, 4)}, {"sgateno", text}, {"billno", text}, {"ctmno", text},
+    {"taxrate", number(10, 4)}, {"tax2", number(14, 4)}, {"payrem", none, text}, {"paydate", date},
+    {"titleno", text, none, TwoZeros}, {"psalesno", text, none, "salesno"},
+}},
+{"ipitem", {
+    {"tradeno", text}, {"supno", text}, {"line_no", number(5, 1)}, {"tradedate", date}, {"goodno", text},
+    {"shipdate", date}, {"saleprice", number(14, 4)}, {"tradeqty", number(13, 3)}, {"shipqty", number(13, 3)},
+    {"pono", text}, {"pquan1", number(10, 4)}, {"pquan2", number(10, 4)}, {"pqty1", number(13, 3)},
+    {"pqty2", number(13, 3)}, {"pqty4", number(13, 3)}, {"punit1", text}, {"punit2", text}, {"unit", text},
+    {"sgateno", text}, {"gmark", text}, {"exrate", number(10, 4)}, {"curtype", text}, {"recpno", text},
+    {"rem", text}, {"taxrate", number(10, 4)}, {"gtaxmark", text}, {"taxamt", number(14, 4)},
+    {"titleno", text, none, Company},
+}},
+{"sgoods", {
+    {"tradeno", text}, {"stno", text}, {"tradedate", date, none, "datadate"}, {"datadate", none, date},
+    {"psalesno", text, none, "salesno"}, {"salesno", none, text}, {"remark", text},
+    {"titleno", text, none, Company}, {"imaxno", number(10, 0)},
+}},
+{"sgitem", {
+    {"tradeno", text}, {"goodno", text}, {"stno", text}, {"baseqty", number(13, 4)},
+    {"factqty", number(13, 4)}, {"tradeqty", number(13, 4)}, {"unreqty", none, number(13, 4)},
+    {"cost", number(14, 4)}, {"lotno", none, text}, {"pkno", number(10, 0)}, {"titleno", text, none, Company},
+}},
+{"ctm", {
+    {"ctmno", quoted}, {"ctmname", quoted}, {"tel1", quoted}, {"fax1", quoted}, {"mobtel", quoted},
+    {"email", quoted}, {"addressc", quoted}, {"attention", quoted}, {"idno", quoted}, {"rem", quoted},
+    {"discrate", number(10, 4)}, {"datadate", date}, {"birthdate", date}, {"sex", number(10, 0)},
+    {"hobby", none, quoted}, {"outside", number(2, 0)}, {"tall", none, number(4, 1)},
+    {"weight", none, number(4, 2)}, {"tel2", quoted}, {"debtday", number(2, 0)},
+    {"titleno", text, none, Company},
+}},
+{"goods", {
+    {"goodno", quoted}, {"goodname", quoted}, {"spec", quoted}, {"quantity", number(13, 3)},
+    {"stocks", quoted}, {"listprice", number(14, 4)}, {"cost", number(14, 4)}, {"unit", text},
+    {"kindno", quoted}, {"photopath", quoted}, {"discrate", number(10, 4)}, {"listprice1", number(14, 4)},
+    {"listprice2", number(14, 4)}, {"listprice3", number(14, 4)}, {"listprice4", number(14, 4)},
+    {"listprice5", number(14, 4)}, {"gbarcode", quoted}, {"stopmark", number(10, 0)},
+    {"notaxmk", number(10, 0)}, {"staxmk", number(10, 0)}, {"stax", number(14, 4)}, {"shmark", number(10, 0)},
+    {"datadate", date}, {"zmark", number(10, 0)}, {"scost", number(14, 4)}, {"size1", quoted},
+    {"titleno", text, none, Company}, {"bpdate", date, none}, {"epdate", date, none},
+    {"promprice", number(14, 4), none}, {"pairdis", number(10, 0), none}, {"promdis", number(14, 4), none},
+}},
+{"sup", {
+    {"supno", quoted}, {"supname", quoted}, {"tel1", quoted}, {"fax1", quoted}, {"mobtel", quoted},
+    {"addresss", quoted}, {"addressc", quoted}, {"addressr", quoted}, {"attention", quoted}, {"idno", quoted},
+    {"paytype", number(10, 0)}, {"payday", number(3, 0)}, {"debtday", number(2, 0)}, {"datadate", date},
+    {"discrate", number(10, 4)}, {"taxmark", number(10, 0)}, {"email", quoted},
+    {"titleno", text, none, Company},
+}},
+{"possch", {
+    {"schno", text}, {"schname", trimmed}, {"scbdate", trimmed}, {"scedate", trimmed},
+}},
+{"stock", {
+    {"stno", text}, {"stname", trimmed}, {"titleno", text, none, TwoZeros},
+}},
+{"sales", {
+    {"salesno", text}, {"salesname", trimmed}, {"saddr", text, none, "address"}, {"address", none, text},
+    {"tel", text, none, "tel1"}, {"tel1", none, text}, {"mobile", text, none, "mobtel"},
+    {"mobtel", none, text}, {"email", text}, {"startdate", date}, {"datadate", none, date},
+    {"birthdate", none, date}, {"sex", none, number(10, 0)}, {"idno", none, text}, {"photopath", text},
+    {"titleno", text, none, Company},
+}},
+};
+return tables.at(table);
+}
+// clang-format on

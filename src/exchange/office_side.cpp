@@ -1,0 +1,134 @@
+#include "exchange/office_side.h"
+#include "schema/schema.h"
+#include "store/append.h"
+#include "store/rows.h"
+#include "store/table_file.h"
+#include <QStringList>
+#include <algorithm>
+#include <map>
+
+namespace {
+/// Of goods only these fields come down: shelf, picture and size are each shop's own.
+constexpr std::string_view goodsFields[] = {
+    "goodno",     "datadate", "goodname", "spec",      "gbarcode",   "kindno",     "unit",       "stopmark",
+    "cost",       "scost",    "gw",       "listprice", "listprice1", "listprice2", "listprice3", "listprice4",
+    "listprice5", "discrate", "notaxmk",  "zmark",     "staxmk",     "stax",       "shmark",     "sgoodno",
+    "quantity",   "bpdate",   "epdate",   "promprice", "pairdis",    "promdis"};
+
+/// The column into which the upload of this layout writes a field; its own name where it writes none.
+const char *uploadedAs(std::string_view table, const char *field, int layout) {
+    for (const OfficeColumn &column : officeColumns(table))
+        if (column.forms[layout].kind != ValueForm::None && std::string_view(column.field) == field)
+            return column.name;
+    return field;
+}
+
+/// The columns that may hold a field, the best one first.
+std::vector<const char *> columnsOf(std::string_view table, const char *field, int layout) {
+    const std::string_view name = field;
+    if (table == "goods" && std::ranges::find(goodsFields, name) == std::end(goodsFields)) return {};
+    if (table == "ctm" && name == "ctmidno") return {field, "idno2"};
+    if (table == "possch" && layout == 0 && name == "scbdate") return {"btime", field};
+    if (table == "possch" && layout == 0 && name == "scedate") return {"etime", field};
+    return {field, uploadedAs(table, field, layout)};
+}
+
+/// Makes rows of one of our tables from the answers of its twin.
+class Reading {
+public:
+    Reading(const char *table, int layout, const Row &sample) {
+        Names names;
+        for (const schema::Field &field : schema::tableNamed(table).fields) {
+            std::vector<int> places;
+            for (const char *column : columnsOf(table, field.name, layout))
+                if (sample.has(column)) places.push_back(sample.find(column));
+            if (places.empty()) continue;
+            names.push_back(field.name);
+            m_fields.push_back({&field, std::move(places)});
+        }
+        m_blank = blankRow(std::move(names));
+    }
+
+    /// Throws std::runtime_error with the record's key when a value doesn't fit its field.
+    Row row(const Row &answer, const char *key) const try {
+        Row row = m_blank;
+        int at = 0;
+        for (const auto &[field, places] : m_fields) {
+            const auto filled =
+                std::ranges::find_if(places, [&](int place) { return !answer.at(place).isBlank(); });
+            const Value value = filled == places.end() ? Value() : answer.at(*filled);
+            row.set(at++,
+                    valueFor(*field, field->type == schema::Type::Date ? Value(serverDate(value)) : value));
+        }
+        return row;
+    } catch (const TableFileError &error) {
+        throw std::runtime_error(answer[key].text().toStdString() + ": " + error.what());
+    }
+
+private:
+    std::vector<std::pair<const schema::Field *, std::vector<int>>> m_fields;
+    Row m_blank;
+};
+}
+
+Server &OfficeSide::server() {
+    if (!m_server) m_server = m_open(m_login);
+    return *m_server;
+}
+
+RunEnded OfficeSide::unreachable(const char *word, const DeviceError &error) {
+    return RunEnded(QString("S 無法建立通道,請重新進入系統") + word, error.text());
+}
+
+Rows OfficeSide::ask(const char *word, const QString &sql, const std::vector<Value> &values) try {
+    return server().read(sql, values);
+} catch (const DeviceError &error) {
+    throw unreachable(word, error);
+}
+
+/// The range ends before the day after its last one: a column of dates may hold times as well.
+Rows OfficeSide::readHeads(const DataKind &kind, const Days &days) {
+    const QString all = QString("SELECT * FROM st_") + kind.table;
+    if (kind.whole()) return ask(kind.downloadChannel, all, {});
+    const QString range = days.first.isValid() ? "%1 >= ? AND %1 < ?" : "%1 IS NULL OR %1 < ?";
+    std::vector<Value> values{days.last.isValid() ? days.last.addDays(1) : QDate(9999, 12, 31)};
+    if (days.first.isValid()) values.insert(values.begin(), days.first);
+    return ask(kind.downloadChannel,
+               all + " WHERE " + range.arg(uploadedAs(kind.table, kind.date, layout)) + " ORDER BY " +
+                   kind.key,
+               values);
+}
+
+/// They are sorted here, because not every table of lines has a line number.
+Rows OfficeSide::readLines(const DataKind &kind, std::span<const Row> heads) {
+    std::vector<Value> numbers;
+    for (const Row &head : heads) numbers.push_back(head[kind.key]);
+    const QString places = QStringList(qsizetype(numbers.size()), "?").join(',');
+    Rows lines = ask(kind.lines, QString("SELECT * FROM st_%1 WHERE tradeno IN (%2)").arg(kind.lines, places),
+                     numbers);
+    for (const char *order : {"pkno", "line_no"})
+        if (!lines.empty() && lines[0].has(order))
+            std::ranges::stable_sort(lines, {}, [order](const Row &line) { return line[order].number(); });
+    return lines;
+}
+
+void OfficeSide::read(const DataKind &kind, const Days &days, const Each &each) {
+    constexpr size_t documentsAtOnce = 100;
+    const Rows heads = readHeads(kind, days);
+    if (heads.empty()) return;
+    if (!heads[0].has(kind.key))
+        throw unreachable(kind.downloadChannel, DeviceError(QString("缺少欄位 ") + kind.key));
+    const Reading headReading(kind.table, layout, heads[0]);
+    for (size_t first = 0; first < heads.size(); first += documentsAtOnce) {
+        const auto some = std::span(heads).subspan(first, std::min(documentsAtOnce, heads.size() - first));
+        std::map<QString, Rows> lines;
+        if (const Rows answer = kind.lines ? readLines(kind, some) : Rows(); !answer.empty()) {
+            const Reading lineReading(kind.lines, layout, answer[0]);
+            for (const Row &line : answer)
+                lines[line[kind.key].text()].push_back(lineReading.row(line, kind.key));
+        }
+        for (const Row &head : some)
+            each({headReading.row(head, kind.key), lines[head[kind.key].text()]},
+                 double(first) / double(heads.size()));
+    }
+}

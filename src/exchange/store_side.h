@@ -1,0 +1,28 @@
+#pragma once
+#include "exchange/transfer.h"
+#include "store/store.h"
+#include <set>
+
+/// A shop's database file, ours or another installation's, as one side of a transfer. It is read in short
+/// steps, so that its tills go on selling.
+class StoreSide : public Source {
+public:
+    explicit StoreSide(const QString &file) : m_store(file) {}
+
+    /// Leaves this field out of what is read.
+    void withhold(std::string table, std::string field) {
+        m_withheld.emplace(std::move(table), std::move(field));
+    }
+    void read(const DataKind &kind, const Days &days, const Each &each) override;
+
+    /// Gathers the records and writes them all in one transaction; nothing is posted. A record that is here
+    /// already is left alone or, with `replace`, takes the fields that came and keeps the others.
+    std::unique_ptr<Target> target(const DataKind &kind, bool replace);
+
+private:
+    Rows keysOf(const DataKind &kind, const Days &days);
+    QString select(const char *table) const;
+
+    Store m_store;
+    std::set<std::pair<std::string, std::string>> m_withheld;
+};

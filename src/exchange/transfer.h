@@ -1,0 +1,73 @@
+#pragma once
+#include "exchange/data_kinds.h"
+#include "store/row.h"
+#include <functional>
+#include <stdexcept>
+
+/// A document with its lines, or a customer, a shift ... Its rows have fields of our own tables, in the form
+/// in which they are stored, but only those that came.
+struct Record {
+    Row head;
+    Rows lines = {};
+};
+
+/// Both days count. No date leaves that end open.
+struct Days {
+    QDate first, last;
+};
+
+/// Where records come from: a shop's database file or the head office.
+class Source {
+public:
+    /// Hears each record, and which part of them has come, 0 to 1.
+    using Each = std::function<void(Record record, double part)>;
+
+    virtual ~Source() = default;
+    /// In the order of their keys; a whole table as it is stored.
+    virtual void read(const DataKind &kind, const Days &days, const Each &each) = 0;
+};
+
+/// Where the records of one kind go. What it hasn't committed when it is destroyed is undone.
+class Target {
+public:
+    virtual ~Target() = default;
+    virtual void take(Record record) = 0;
+    /// After the last record.
+    virtual void finish() = 0;
+};
+
+/// Ends a whole run; a Refusal ends only its kind. The text is for the user, as msgbox takes it.
+class RunEnded : public std::runtime_error {
+public:
+    explicit RunEnded(const QString &text, QString reason = {})
+        : std::runtime_error(text.toStdString())
+        , reason(std::move(reason)) {}
+    QString text() const { return QString::fromUtf8(what()); }
+    QString reason; ///< in the driver's words, for the change log
+};
+
+/// One run between two sides, with the settings of the moment at which it was made. Apart from its making it
+/// may work in a thread of its own: it has its own connections.
+class Transfer {
+public:
+    /// Hears the key of each record and the part that is done; false stops the run.
+    using Progress = std::function<bool(const QString &key, double part)>;
+
+    virtual ~Transfer() = default;
+    /// Moves one kind of data, and gives what the user is to be told about it, if anything.
+    QString move(const DataKind &kind, const Days &days, const Progress &progress = {});
+
+protected:
+    virtual Source &source() = 0;
+    virtual std::unique_ptr<Target> target(const DataKind &kind) = 0;
+    /// Changes a record on its way; false leaves it behind.
+    virtual bool pass(const DataKind &, Record &) { return true; }
+    virtual QString outcome(const DataKind &, int /*leftBehind*/) const { return {}; }
+};
+
+struct Shop;
+std::unique_ptr<Transfer> uploadToOffice(const Shop &shop);
+std::unique_ptr<Transfer> downloadFromOffice(const Shop &shop);
+/// These two end their run with the first kind when the folder of the settings is no other installation.
+std::unique_ptr<Transfer> sendToFolder(const Shop &shop);
+std::unique_ptr<Transfer> fetchFromFolder(const Shop &shop);

@@ -1,0 +1,101 @@
+#include "exchange/exchange.h"
+#include "exchange/window_list.h"
+#include "support/test_desk.h"
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QSemaphore>
+
+namespace {
+struct ExchangeWindowTest : testing::Test, TestDesk {
+    TestServer &office = shop.devices.headOffice;
+
+    ExchangeWindowTest() {
+        addExchangeWindows(windows);
+        createOfficeTables(office, 0);
+        shop.settings.set(Setting::log_change_log, true);
+        addSale(shop, "1", {"A"});
+        shop.add("stock", {{"stno", "W"}});
+    }
+    static void click(QWidget &window, const QString &name) {
+        window.findChild<QAbstractButton *>(name)->click();
+    }
+    /// Opens the window, ticks these kinds, runs and leaves.
+    void run(const char *name, const std::vector<int> &ticked,
+             const std::function<void(QWidget &)> &again = {}) {
+        inDialog([&](QWidget &window) {
+            for (int kind : ticked) click(window, QString("Chkbox%1").arg(kind));
+            picture(window, name);
+            click(window, "Scmdbtn2");
+            if (again) again(window);
+            click(window, "Scmdbtn1");
+        });
+        desk.open(name);
+    }
+    QString logged() { return listed(only(shop.log.entries())); }
+    static Rows only(const Rows &entries) {
+        Rows actions;
+        for (const Row &entry : entries)
+            if (entry["cmdname"].text().startsWith("Scmdbtn"))
+                actions.push_back({{"okmark", entry["okmark"]}});
+        return actions;
+    }
+};
+}
+
+TEST_F(ExchangeWindowTest, AFailedKindIsToldAndTheRunGoesOn) {
+    shop.settings.set(Setting::xfer_up_server, "hq");
+    office.refuses = "INTO st_opitem";
+    run("updsys", {kinds::Warehouses, kinds::Sales});
+    ASSERT_EQ(shop.messages.asked.size(), 2);
+    EXPECT_TRUE(shop.messages.asked[0].startsWith("S 銷貨檔上傳有問題,請再重新上傳(1110)"));
+    EXPECT_EQ(shop.messages.last(), "S 上傳處理結束!");
+    EXPECT_EQ(listed(office.read("SELECT stno FROM st_stock")), "W");
+    EXPECT_EQ(office.login.host, "hq");
+    EXPECT_EQ(logged(), "上傳資料_點按鈕|上傳資料_銷貨單|上傳資料_銷貨單|上傳資料_庫別_|上傳資料_庫別_|"
+                        "上傳資料完畢|取消上傳_點按鈕");
+}
+
+TEST_F(ExchangeWindowTest, WithoutAServerTheRunEndsAndTheNextConnectsAnew) {
+    office.execute("INSERT INTO st_stock (stno) VALUES ('HQ')");
+    office.down = true;
+    run("downsys", {kinds::Sales, kinds::Warehouses}, [&](QWidget &window) {
+        office.down = false;
+        click(window, "Scmdbtn2");
+    });
+    EXPECT_EQ(shop.messages.asked, QStringList({"S 無法建立通道,請重新進入系統outp", "S 下載處理結束!"}));
+    EXPECT_EQ(listed(shop.store.read("SELECT stno FROM stock")), "HQ");
+}
+
+TEST_F(ExchangeWindowTest, ShowsWhereItIsAndCanBeStoppedWhileTheServerIsSlow) {
+    addSale(shop, "2", {"B"});
+    QSemaphore answers;
+    shop.devices.openServer = [&](const ServerLogin &login) {
+        answers.tryAcquire(1, 60000);
+        return office.connect(login);
+    };
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        QWidget *window = QApplication::activeModalWidget();
+        if (!window || window->findChild<QLabel *>("status")->text() != "銷貨檔資料上傳中..1") return;
+        picture(*window, "updsys-running");
+        click(*window, "stop");
+        answers.release();
+    });
+    user.start(5);
+    run("updsys", {kinds::Sales, kinds::Warehouses});
+    EXPECT_EQ(shop.messages.asked, QStringList("S 已停止,已完成的部份仍保留"));
+    EXPECT_EQ(listed(office.read("SELECT tradeno FROM st_outp UNION SELECT stno FROM st_stock")), "1");
+}
+
+TEST_F(ExchangeWindowTest, BetweenInstallationsEachKindHasItsMessage) {
+    TestShop other;
+    shop.settings.set(Setting::xfer_folder_path, other.path);
+    shop.add("goods", {{"goodno", "OLD"}, {"datadate", today.addYears(-5)}});
+    run("updsysnv", {kinds::Sales, kinds::Goods});
+    run("downsysnv", {kinds::Sales, kinds::Goods});
+    EXPECT_EQ(shop.messages.asked, QStringList({"S 貨品檔傳輸成功", "S 銷貨單傳輸成功", "S 銷貨單下載成功!",
+                                                "S 貨品檔下載成功!"}));
+    EXPECT_TRUE(other.store.find("goods", "goodno", "OLD"));
+    EXPECT_EQ(logged(), "");
+}

@@ -1,0 +1,79 @@
+#include "exchange/exchange.h"
+
+using namespace kinds;
+
+namespace {
+struct FolderTest : testing::Test {
+    TestShop shop, other;
+
+    FolderTest() {
+        shop.settings.set(Setting::xfer_folder_path, other.path + "/data/");
+        shop.settings.set(Setting::xfer_folder_dept, "NORD");
+    }
+    QString send(int kind) { return moved(*sendToFolder(shop), kind); }
+    QString fetch(int kind) { return moved(*fetchFromFolder(shop), kind); }
+    QString here(const QString &sql) { return listed(shop.store.read(sql)); }
+    QString there(const QString &sql) { return listed(other.store.read(sql)); }
+};
+}
+
+TEST_F(FolderTest, SendsDocumentsUnderTheDepartment) {
+    addSale(shop, "1", {"A"}, {{"outmark", 1}});
+    addSale(other, "1", {"X", "Y"});
+    shop.settings.set(Setting::xfer_folder_up_mode, '1');
+    EXPECT_EQ(send(Sales), "S 銷貨單傳輸成功");
+    EXPECT_EQ(there("SELECT goodno FROM opitem"), "X|Y");
+    shop.settings.set(Setting::xfer_folder_up_mode, ' ');
+    send(Sales);
+    send(Sales);
+    EXPECT_EQ(there("SELECT deptno, outmark, goodno FROM outp, opitem"), "NO 1 A");
+    EXPECT_EQ(here("SELECT deptno FROM outp"), "");
+}
+
+TEST_F(FolderTest, LeavesTheOtherShopItsCommissionRates) {
+    shop.add("ctm", {{"ctmno", "C"}, {"ctmname", "新"}, {"cmrate1", 3}});
+    other.add("ctm", {{"ctmno", "C"}, {"ctmname", "舊"}, {"cmrate1", 9}});
+    for (const auto &[skip, wanted] : {std::pair(true, "新 9"), {false, "新 3"}}) {
+        shop.settings.set(Setting::xfer_skip_commission, skip);
+        EXPECT_EQ(moved(*sendToFolder(shop), Customers, {{}, today}), "S 客戶檔傳輸成功");
+        EXPECT_EQ(there("SELECT ctmname, cmrate1 FROM ctm"), wanted);
+    }
+}
+
+TEST_F(FolderTest, FetchesTheDocumentsOfItsDepartment) {
+    addSale(other, "1", {}, {{"deptno", "NO"}});
+    other.add("opitem", {{"tradeno", "1"},
+                         {"pkno", 7},
+                         {"saleprice", 33},
+                         {"tradeqty", Decimal::from(u"0.5")},
+                         {"gamount", 17}});
+    addSale(other, "2", {"B"}, {{"deptno", "SO"}});
+    addSale(other, "3", {"C"});
+    other.add("inp", {{"tradeno", "P"}, {"tradedate", today}});
+    EXPECT_EQ(fetch(Sales), "S 銷貨單下載成功!");
+    EXPECT_EQ(here("SELECT o.tradeno, pkno, gamount FROM outp o, opitem"), "1 1 17");
+    EXPECT_TRUE(fetch(Purchases).startsWith("S 有 1 張進貨單未下載"));
+    EXPECT_EQ(here("SELECT tradeno FROM inp"), "");
+
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    fetch(Sales);
+    EXPECT_EQ(fetch(Purchases), "S 進貨單下載成功!");
+    EXPECT_EQ(here("SELECT tradeno FROM outp UNION ALL SELECT tradeno FROM inp"), "1|3|P");
+}
+
+TEST_F(FolderTest, RefusesWhatIsNoOtherInstallation) {
+    const QTemporaryDir empty;
+    QFile::link(shop.path + "/data", empty.filePath("link"));
+    const std::pair<QString, const char *> cases[] = {{QString(200, '0'), "S 尚未設定"},
+                                                      {empty.path(), "S 拋轉資料夾內沒有"},
+                                                      {shop.path, "S 拋轉資料夾就是本店"},
+                                                      {empty.filePath("link"), "S 拋轉資料夾就是本店"},
+                                                      {other.path, "S 對方正在維護"}};
+    ASSERT_TRUE(other.presence.beAlone());
+    for (const auto &[folder, told] : cases) {
+        shop.settings.set(Setting::xfer_folder_path, folder);
+        EXPECT_TRUE(send(Goods).startsWith(told)) << told;
+        EXPECT_TRUE(fetch(Goods).startsWith(told)) << told;
+    }
+    EXPECT_EQ(QDir(empty.path()).entryList(QDir::Files), QStringList());
+}
