@@ -36,7 +36,7 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
         const QString key = switches ? form->value("tradeno").text() : QString();
         attempt(desk.shop, [&] {
             if (key.isEmpty()) {
-                books.adjust(form->value("count").text());
+                books.adjust(switches ? QString() : form->value("count").text());
             } else {
                 books.use(key);
                 desk.shop.messages.msgbox("S系統參數更新完成,請關閉本系統,重新進入");

@@ -42,7 +42,7 @@ bool buyBook(const Desk &desk) {
                   [&] {
                       attempt(desk.shop, [&] {
                           const InvoiceNumbers numbers =
-                              fetchNumbers(settings.text(Setting::einv_platform_url),
+                              fetchNumbers(desk.shop.devices, settings.text(Setting::einv_platform_url),
                                            InvoicePeriod::of(desk.shop.clock.today()));
                           form->setValue("track", numbers.track);
                           form->setValue("first", numbers.first);

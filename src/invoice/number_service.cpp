@@ -1,22 +1,25 @@
 #include "invoice/number_service.h"
-#include <QEventLoop>
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
-#include <QTimer>
+#include "core/devices.h"
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QUrl>
 
-InvoiceNumbers fetchNumbers(const QString &base, const InvoicePeriod &period) {
-    constexpr int patience = 8000; // milliseconds for the whole answer
-    QNetworkAccessManager network;
-    QNetworkRequest request(QUrl(InvoiceBooks::serviceAddress(base, period)));
-    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
-    const std::unique_ptr<QNetworkReply> reply(network.get(request));
-    QEventLoop wait;
-    QObject::connect(reply.get(), &QNetworkReply::finished, &wait, &QEventLoop::quit);
-    QTimer::singleShot(patience, reply.get(), &QNetworkReply::abort);
-    if (!reply->isFinished()) wait.exec(QEventLoop::ExcludeUserInputEvents);
-    const auto numbers = reply->error() == QNetworkReply::NoError
-                             ? InvoiceBooks::serviceAnswer(QString::fromUtf8(reply->readAll()))
-                             : std::nullopt;
-    if (!numbers) throw Refusal("S 讀取號碼有誤請檢查設計或網路是否正常!");
+InvoiceNumbers fetchNumbers(const Devices &devices, const QString &base, const InvoicePeriod &period,
+                            const QString &marker) {
+    const Refusal failed("S 讀取號碼有誤請檢查設計或網路是否正常!");
+    const QDeadlineTimer patience(std::chrono::seconds(8));
+    QString answer;
+    try {
+        const QUrl address(InvoiceBooks::serviceAddress(base, period));
+        answer = QString::fromUtf8(devices.httpGet(address.toEncoded(), [&] {
+            QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+            return !patience.hasExpired();
+        }));
+    } catch (const DeviceError &) {
+        throw failed;
+    }
+    const qsizetype start = answer.indexOf(marker);
+    const auto numbers = start < 0 ? std::nullopt : InvoiceBooks::serviceAnswer(answer.mid(start));
+    if (!numbers) throw failed;
     return *numbers;
 }

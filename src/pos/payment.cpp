@@ -327,7 +327,7 @@ void PaymentWindow::redeemPoints(QLineEdit *field) {
 }
 
 /// The buyer's carrier or a donation code, in place of the invoice on paper.
-void PaymentWindow::enterCarrier() { m_desk.open("loveadd"); }
+void PaymentWindow::enterCarrier() { m_desk.with(m_sale).open("loveadd"); }
 
 QString PaymentWindow::problem() const {
     for (const char *field : tenderFields)

@@ -1,9 +1,46 @@
 #include "trade/invoice_book.h"
 #include "core/numbers.h"
+#include "trade/invoice_use.h"
 #include <QRegularExpression>
 
 namespace {
-QString digits(qint64 number) { return QString::number(number).rightJustified(8, u'0').right(8); }
+QString digits(qint64 number) { return NumberRange::digits(number); }
+
+/// The counter of a range from which nothing is issued yet.
+qint64 unusedCounter(const NumberRange &range) { return qMax(range.first - 1, qint64(0)); }
+
+void checkCounter(const NumberRange &range, qint64 counter) {
+    if (counter < unusedCounter(range))
+        throw Refusal("S 目前號碼不可小於" + digits(unusedCounter(range)) + "(啟始號碼減一),請檢查");
+}
+
+/// Checks the months and the three-part range of a book, and writes the range as books keep it.
+void tidy(Row &book) {
+    static const QRegularExpression track("^[A-Z]{2}$"), number("^[0-9]{1,8}$");
+    const auto fits = [&](const char *field, const QRegularExpression &pattern) {
+        book.set(field, book[field].text().trimmed().toUpper());
+        return pattern.match(book[field].text()).hasMatch();
+    };
+    if (!fits("rphead3", track) || !fits("init3", number) || !fits("final3", number) ||
+        !(fits("nowcount3", number) || book["nowcount3"].isBlank()))
+        throw Refusal("S 輸入資料不完整,請檢查");
+    const NumberRange range = NumberRange::ofBook(book, "3");
+    if (range.last < range.first) throw Refusal("W發票終止號碼不可小於啟始號碼");
+    const QString begin = book["brecpmoth"].text(), end = book["erecpmoth"].text();
+    const InvoicePeriod period = InvoicePeriod::of(begin, end);
+    if (!period.first.isValid() || !period.last.isValid() || begin != InvoicePeriod::month(period.first) ||
+        end != InvoicePeriod::month(period.last) || period.last < period.first)
+        throw Refusal("S 始迄月份輸入有問題,請檢查");
+
+    const QString counter = book["nowcount3"].text();
+    if (!counter.isEmpty()) checkCounter(range, counter.toLongLong());
+    book.set("init3", digits(range.first));
+    book.set("final3", digits(range.last));
+    book.set("nowcount3", digits(counter.isEmpty() ? unusedCounter(range) : counter.toLongLong()));
+}
+
+const std::string rangeFields[] = {"rphead", "init", "final",
+                                   "nowcount"}; ///< each with 3 and with 2 behind it
 
 QString noBook(const Settings &settings) {
     const QString key = settings.text(Setting::inv_current_roll);
@@ -17,12 +54,18 @@ InvoicePeriod InvoicePeriod::of(QDate day) {
     return {first, first.addMonths(2).addDays(-1)};
 }
 
-InvoicePeriod InvoicePeriod::ofBook(const Row &book) {
-    const auto firstDay = [&](const char *field) {
-        const QString month = book[field].text();
-        return QDate(month.chopped(qMin(2, int(month.size()))).toInt() + 1911, month.right(2).toInt(), 1);
+InvoicePeriod InvoicePeriod::of(const QString &firstMonth, const QString &lastMonth) {
+    const auto firstDay = [](const QString &month) {
+        const int number = month.toInt();
+        return number > 100 ? QDate(number / 100 + 1911, number % 100, 1) : QDate();
     };
-    return {firstDay("brecpmoth"), firstDay("erecpmoth").addMonths(1).addDays(-1)};
+    return {firstDay(firstMonth), firstDay(lastMonth).addMonths(1).addDays(-1)};
+}
+
+InvoicePeriod InvoicePeriod::ofBook(const Row &book) {
+    const InvoicePeriod named = of(book["brecpmoth"].text(), book["erecpmoth"].text());
+    if (named.first.isValid() == named.last.isValid()) return named;
+    return of(named.first.isValid() ? named.first : named.last);
 }
 
 QString InvoicePeriod::month(QDate day) {
@@ -30,35 +73,24 @@ QString InvoicePeriod::month(QDate day) {
 }
 
 /// One of the two ranges of a book.
-struct InvoiceBooks::Range {
-    QString track, first, last;
-    qint64 issued = 0; ///< the last number issued
-    const char *counter = nullptr;
-
-    bool complete() const { return !track.isEmpty() && !first.isEmpty() && !last.isEmpty(); }
-    qint64 end() const { return last.toLongLong(); }
+struct InvoiceBooks::Range : NumberRange {
+    qint64 issued = 0;   ///< the last number issued
+    std::string counter; ///< its field
+    bool complete = false;
 };
 
 InvoiceBooks::Range InvoiceBooks::rangeOf(const Row &book, InvoiceKind kind) const {
     const bool shared = !m_shop.settings.is(Setting::inv_shared_track, '0');
     const bool three = !shared && (book["rfixmark"].on() || kind == InvoiceKind::ThreePartForm);
-    Range range = three ? Range{book["rphead3"].text(), book["init3"].text(), book["final3"].text(),
-                                book["nowcount3"].text().toLongLong(), "nowcount3"}
-                        : Range{book["rphead2"].text(), book["init2"].text(), book["final2"].text(),
-                                book["nowcount2"].text().toLongLong(), "nowcount2"};
+    const std::string group = three ? "3" : "2";
+    Range range{NumberRange::ofBook(book, group), 0, "nowcount" + group};
+    range.complete =
+        !range.track.isEmpty() && !book["init" + group].isBlank() && !book["final" + group].isBlank();
+    range.issued = qMax(book[range.counter].text().toLongLong(), unusedCounter(range));
     // The other range, another book, or sales taken over from elsewhere may have used numbers of this one.
-    const QString highest = used("max", range.track + digits(range.issued + 1), range.track + range.last);
-    if (!highest.isEmpty()) range.issued = highest.mid(range.track.size()).toLongLong();
+    const UsedNumbers used(m_shop.store, InvoicePeriod::ofBook(book));
+    range.issued = used.highest({range.track, range.issued + 1, range.last}).value_or(range.issued);
     return range;
-}
-
-QString InvoiceBooks::used(const char *extreme, const QString &from, const QString &to) const {
-    const QString one = "SELECT %1(recpno) AS recpno FROM %2 WHERE recpno>=?1 AND recpno<=?2";
-    return m_shop.store
-        .readValue(QString("SELECT %1(recpno) FROM (%2 UNION ALL %3)")
-                       .arg(extreme, one.arg(extreme, "outp"), one.arg(extreme, "preout")),
-                   {from, to})
-        .text();
 }
 
 Row InvoiceBooks::current() const {
@@ -70,7 +102,7 @@ QString InvoiceBooks::next(InvoiceKind kind) const {
     const Row book = current();
     if (!book) return {};
     const Range range = rangeOf(book, kind);
-    return range.track + digits(range.issued + 1);
+    return range.invoice(range.issued + 1);
 }
 
 /// The book and range that numbers would come from, or why they can't.
@@ -87,14 +119,14 @@ InvoiceBooks::Source InvoiceBooks::prepare(InvoiceKind kind, QDate day, int coun
     const Range range = book ? rangeOf(book, kind) : Range();
     const auto refused = [&](const QString &problem) { return Source{book, range, problem}; };
 
-    if (!range.complete())
+    if (!range.complete)
         return refused("S 發票資料設定有誤,請重新確認" + QString(!form                           ? ""
                                                                  : book && book["rfixmark"].on() ? "02"
                                                                                                  : "03"));
     const QString month = InvoicePeriod::month(day);
     if (month != book["brecpmoth"].text() && month != book["erecpmoth"].text())
         return refused("S 發票購買序號不屬於此銷貨月份,請檢查");
-    if (range.issued + count > range.end()) return refused("S發票號碼已用完,請輸入另一組新的號碼");
+    if (range.issued + count > range.last) return refused("S發票號碼已用完,請輸入另一組新的號碼");
     return {book, range, {}};
 }
 
@@ -107,50 +139,70 @@ QStringList InvoiceBooks::take(InvoiceKind kind, QDate day, int count) {
     m_shop.store.write([&] {
         auto [book, range, problem] = prepare(kind, day, count);
         if (problem) throw Refusal(*problem);
-        while (numbers.size() < count) numbers << range.track + digits(++range.issued);
+        while (numbers.size() < count) numbers << range.invoice(++range.issued);
         Row after = book;
         after.set(range.counter, digits(range.issued));
-        if (range.issued == range.end()) after.set("clsmark", 1);
+        if (range.issued == range.last) after.set("clsmark", 1);
         m_shop.store.update("recpseq", book, after);
     });
     return numbers;
 }
 
-QString InvoiceBooks::buy(InvoiceNumbers numbers) {
-    static const QRegularExpression track("^[A-Z]{2}$"), number("^[0-9]{1,8}$");
-    numbers.track = numbers.track.trimmed().toUpper();
-    if (!track.match(numbers.track).hasMatch() || !number.match(numbers.first).hasMatch() ||
-        !number.match(numbers.last).hasMatch())
-        throw Refusal("S 輸入資料不完整,請檢查");
-    const qint64 first = numbers.first.toLongLong(), last = numbers.last.toLongLong();
-    if (last < first) throw Refusal("W發票終止號碼不可小於啟始號碼");
-    const QString company = m_shop.store.readValue("SELECT titleno FROM company ORDER BY id LIMIT 1").text();
-    if (company.isEmpty()) throw Refusal("S 未設定餐廳編號,請檢查");
+void InvoiceBooks::admit(Row &book) {
+    Store &store = m_shop.store;
+    tidy(book);
+    if (book["titleno"].isBlank())
+        book.set("titleno", store.readValue("SELECT titleno FROM company ORDER BY id LIMIT 1").text());
+    if (book["titleno"].isBlank()) throw Refusal("S 未設定餐廳編號,請檢查");
+    if (book["datadate"].isBlank()) book.set("datadate", m_shop.clock.today());
+    for (const std::string &field : rangeFields) book.set(field + "2", book[field + "3"]);
+    recordPeriod(store, book);
+}
 
-    const QDate today = m_shop.clock.today();
-    const InvoicePeriod period = InvoicePeriod::of(today);
-    Row book = m_shop.store.blank("recpseq");
-    book.set("datadate", today);
-    book.set("titleno", company);
+Row InvoiceBooks::add(const InvoicePeriod &period, const InvoiceNumbers &numbers) {
+    Store &store = m_shop.store;
+    Row book = store.blank("recpseq");
     book.set("brecpmoth", InvoicePeriod::month(period.first));
     book.set("erecpmoth", InvoicePeriod::month(period.last));
-    for (const char *part : {"3", "2"}) {
-        const auto set = [&](const char *field, const QString &value) {
-            book.set(std::string(field) + part, value);
-        };
-        set("rphead", numbers.track);
-        set("init", digits(first));
-        set("final", digits(last));
-        set("nowcount", digits(qMax(first - 1, qint64(0))));
-    }
-    m_shop.store.write([&] {
+    book.set("rphead3", numbers.track);
+    book.set("init3", numbers.first);
+    book.set("final3", numbers.last);
+    store.write([&] {
+        admit(book);
         const QString prefix = m_shop.settings.raw(Setting::num_inv_roll_prefix);
-        book.set("tradeno", getbotno(m_shop.store, Document::InvoiceBook, prefix, Draw::Take));
-        m_shop.store.insert("recpseq", book);
-        recordPeriod(m_shop.store, book);
-        use(book["tradeno"].text());
+        book.set("tradeno", getbotno(store, Document::InvoiceBook, prefix, Draw::Take));
+        store.insert("recpseq", book);
     });
-    return book["tradeno"].text();
+    return book;
+}
+
+void InvoiceBooks::correct(const Row &before, Row &after) {
+    const NumberRange old = NumberRange::ofBook(before, "3");
+    const bool twins = old == NumberRange::ofBook(before, "2");
+    const auto unused = [&](const char *counter) {
+        return before[counter].text().toLongLong() <= unusedCounter(old);
+    };
+    const bool counterTyped = after["nowcount3"] != before["nowcount3"];
+    // A counter that has issued nothing follows the first number.
+    if (!counterTyped && unused("nowcount3")) after.set("nowcount3", "");
+    tidy(after);
+    if (twins) {
+        for (const std::string &field : rangeFields)
+            if (field != "nowcount" || counterTyped || unused("nowcount2"))
+                after.set(field + "2", after[field + "3"]);
+        const qint64 lowest = unusedCounter(NumberRange::ofBook(after, "2"));
+        if (after["nowcount2"].text().toLongLong() < lowest) after.set("nowcount2", digits(lowest));
+    }
+    recordPeriod(m_shop.store, after);
+}
+
+QString InvoiceBooks::buy(const InvoiceNumbers &numbers) {
+    QString key;
+    m_shop.store.write([&] {
+        key = add(InvoicePeriod::of(m_shop.clock.today()), numbers)["tradeno"].text();
+        use(key);
+    });
+    return key;
 }
 
 void InvoiceBooks::use(const QString &key) {
@@ -171,10 +223,12 @@ void InvoiceBooks::adjust(const QString &lastIssued) {
     m_shop.store.write([&] {
         const Row book = current();
         if (!book) throw Refusal(noBook(m_shop.settings));
+        NumberRange ahead = NumberRange::ofBook(book, "2");
+        checkCounter(ahead, lastIssued.toLongLong());
         // A number is issued once only: none from here to the end of the book may have been used.
-        const QString track = book["rphead2"].text(), next = track + digits(lastIssued.toLongLong() + 1);
-        const QString issued = used("min", next, qMax(next, track + book["final2"].text()));
-        if (!issued.isEmpty()) throw Refusal(QString("S 發票號碼:%1已開過,請檢查").arg(issued));
+        ahead.first = lastIssued.toLongLong() + 1;
+        if (const auto issued = UsedNumbers(m_shop.store, InvoicePeriod::ofBook(book)).lowest(ahead))
+            throw Refusal(QString("S 發票號碼:%1已開過,請檢查").arg(ahead.invoice(*issued)));
         Row after = book;
         after.set("nowcount2", lastIssued);
         m_shop.store.update("recpseq", book, after);

@@ -10,6 +10,8 @@ struct InvoicePeriod {
     QDate first, last; ///< first and last day
 
     static InvoicePeriod of(QDate day);
+    /// From one month to another, as the books write them; an invalid day for a text that is no month.
+    static InvoicePeriod of(const QString &firstMonth, const QString &lastMonth);
     /// The period that a book names; invalid days when it names none.
     static InvoicePeriod ofBook(const Row &book);
     /// The month as the books write it: 11301 is January 2024.
@@ -40,8 +42,16 @@ public:
     /// The next numbers of the book in use: all of them, or none and a Refusal.
     QStringList take(InvoiceKind kind, QDate day, int count);
 
+    /// Checks a new book, of which the months and the three-part range are given, fills in the rest but for
+    /// its key, and records its period. Every book passes here before it is stored. Only inside write().
+    void admit(Row &book);
+    /// Stores a new book under the next key.
+    Row add(const InvoicePeriod &period, const InvoiceNumbers &numbers);
+    /// Checks a book whose three-part range was edited. A two-part range that was the same follows it. Only
+    /// inside write().
+    void correct(const Row &before, Row &after);
     /// Records a book for the period of today and puts it to use. Gives its key.
-    QString buy(InvoiceNumbers numbers);
+    QString buy(const InvoiceNumbers &numbers);
     /// This book is in use from now on, also after the next start.
     void use(const QString &key);
     /// The two-part range of the book in use goes on behind this number of eight digits.
@@ -56,8 +66,6 @@ public:
 private:
     struct Range;
     struct Source;
-    /// The lowest ("min") or highest ("max") invoice number in this range that a sale or a prepayment bears.
-    QString used(const char *extreme, const QString &from, const QString &to) const;
     Range rangeOf(const Row &book, InvoiceKind kind) const;
     Source prepare(InvoiceKind kind, QDate day, int count) const;
 

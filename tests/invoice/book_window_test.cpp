@@ -3,8 +3,6 @@
 #include "support/test_desk.h"
 #include "trade/invoice_book.h"
 #include <QLineEdit>
-#include <QTcpServer>
-#include <QTcpSocket>
 
 namespace {
 struct BookWindowTest : testing::Test, TestDesk {
@@ -43,6 +41,8 @@ TEST_F(BookWindowTest, SwitchesAndAdjustsTheBookInUse) {
     const QString second = books.buy({"CD", "1", "100"});
     inDialog([&](QWidget &window) {
         inDialog([&](QWidget &entry) {
+            type(entry, "\r");
+            EXPECT_EQ(shop.messages.last(), "S 新的購買序號未輸入或輸入長度不為8碼,請檢查");
             type(entry, first + "\r");
             picture(entry, "recpseqset");
             if (entry.isVisible()) type(entry, "\r");
@@ -58,20 +58,10 @@ TEST_F(BookWindowTest, SwitchesAndAdjustsTheBookInUse) {
 }
 
 TEST_F(BookWindowTest, TheOnlineServiceFillsTheNumbersIn) {
-    QTcpServer service;
-    ASSERT_TRUE(service.listen(QHostAddress::LocalHost));
-    QByteArray asked;
-    QObject::connect(&service, &QTcpServer::newConnection, [&] {
-        QTcpSocket *socket = service.nextPendingConnection();
-        QObject::connect(socket, &QTcpSocket::readyRead, [&asked, socket] {
-            asked = socket->readLine();
-            socket->write("HTTP/1.0 200 OK\r\n\r\n<body>NO:EF,10000000,10000049,07</body>");
-            socket->disconnectFromHost();
-        });
-    });
+    shop.devices.httpAnswer = "<body>NO:EF,10000000,10000049,07</body>";
     shop.settings.set(Setting::einv_enabled, true);
     shop.settings.set(Setting::einv_upload_channel, '1');
-    shop.settings.set(Setting::einv_platform_url, QString("http://127.0.0.1:%1/").arg(service.serverPort()));
+    shop.settings.set(Setting::einv_platform_url, "http://platform.test/");
     inDialog([&](QWidget &window) {
         inDialog([&](QWidget &entry) {
             QTest::mouseClick(entry.findChild<QWidget *>("fetch"), Qt::LeftButton);
@@ -80,6 +70,6 @@ TEST_F(BookWindowTest, TheOnlineServiceFillsTheNumbersIn) {
         click(window, "Scmdbtn1");
     });
     desk.open("recpall");
-    EXPECT_TRUE(asked.startsWith("GET /getrecpseq.aspx?y=115&bm=03&em=04 ")) << asked.toStdString();
+    EXPECT_EQ(shop.devices.requests.value(0), "http://platform.test/getrecpseq.aspx?y=115&bm=03&em=04");
     EXPECT_EQ(books.next(InvoiceKind::Roll), "EF10000000") << shop.messages.last().toStdString();
 }

@@ -1,6 +1,7 @@
 #include "support/test_shop.h"
 #include "trade/invoice_book.h"
 #include "trade/invoice_plan.h"
+#include "trade/invoice_use.h"
 
 namespace {
 struct InvoiceBookTest : testing::Test {
@@ -10,7 +11,7 @@ struct InvoiceBookTest : testing::Test {
     InvoiceBookTest() { shop.add("company", {{"titleno", "01"}}); }
 
     void sold(const QString &document, const QString &invoice) {
-        shop.add("outp", {{"tradeno", document}, {"recpno", invoice}});
+        shop.add("outp", {{"tradeno", document}, {"recpno", invoice}, {"tradedate", shop.clock.today()}});
     }
     QString refused(const std::function<void()> &action) {
         try {
@@ -78,12 +79,63 @@ TEST_F(InvoiceBookTest, NoNumberTwice) {
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000031");
 
     // Prepayments have invoices too, out of the other range of the book.
-    shop.add("preout", {{"cashino", "P1"}, {"recpno", "AB00000011"}});
+    shop.add("preout", {{"cashino", "P1"}, {"recpno", "AB00000011"}, {"datadate", march}});
     EXPECT_EQ(books.next(InvoiceKind::ThreePartForm), "AB00000012");
 
     // The same range recorded a second time goes on behind what was issued.
     books.buy({"AB", "1", "50"});
     EXPECT_EQ(books.take(InvoiceKind::Roll, march, 1), QStringList("AB00000012"));
+}
+
+TEST_F(InvoiceBookTest, OnlyNumbersOfItsOwnPeriodAreUsedWithAllTheirPages) {
+    shop.add("outp", {{"tradeno", "OLD"}, {"recpno", "AB00000030"}, {"tradedate", QDate(2023, 3, 16)}});
+    books.buy({"AB", "11", "50"});
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000011");
+    books.adjust("00000010");
+    EXPECT_EQ(refused([&] { books.adjust("00000009"); }), "S 目前號碼不可小於00000010(啟始號碼減一),請檢查");
+    shop.store.write([&] { shop.store.execute("UPDATE recpseq SET nowcount2=''"); });
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000011");
+
+    // Its last page lies behind the book.
+    shop.add("outp", {{"tradeno", "LONG"},
+                      {"recpno", "AB00000051"},
+                      {"rem", "/AB00000049/AB00000050/AB00000051"},
+                      {"tradedate", march}});
+    EXPECT_EQ(refused([&] { books.adjust("00000020"); }), "S 發票號碼:AB00000049已開過,請檢查");
+    EXPECT_TRUE(books.refusal(InvoiceKind::Roll, march, 1));
+}
+
+TEST_F(InvoiceBookTest, ACorrectionReachesBothRangesWhereTheyWereTheSame) {
+    const struct {
+        Row stored, typed;
+        QString expected; ///< both ranges with their counters, or the refusal
+    } cases[] = {
+        {{}, {{"rphead3", "cd"}, {"init3", "1"}}, "CD 1 50 0, CD 1 50 0"},
+        {{}, {{"nowcount3", "30"}}, "AB 11 50 30, AB 11 50 30"},
+        {{{"nowcount2", "00000025"}}, {{"final3", "99"}}, "AB 11 99 10, AB 11 99 25"},
+        {{{"nowcount2", "00000025"}}, {{"init3", "41"}}, "AB 41 50 40, AB 41 50 40"},
+        {{{"rphead2", "XY"}}, {{"final3", "99"}}, "AB 11 99 10, XY 11 50 10"},
+        {{}, {{"nowcount3", "9"}}, "S 目前號碼不可小於00000010(啟始號碼減一),請檢查"},
+        {{}, {{"final3", "10"}}, "W發票終止號碼不可小於啟始號碼"},
+        {{}, {{"erecpmoth", "11513"}}, "S 始迄月份輸入有問題,請檢查"},
+    };
+    const Row bought = books.add(InvoicePeriod::of(march), {"AB", "11", "50"});
+    for (const auto &c : cases) {
+        Row before = bought;
+        before.take(c.stored);
+        Row after = before;
+        after.take(c.typed);
+        const auto range = [&](const std::string &group) {
+            const NumberRange numbers = NumberRange::ofBook(after, group);
+            return QString("%1 %2 %3 %4")
+                .arg(numbers.track)
+                .arg(numbers.first)
+                .arg(numbers.last)
+                .arg(after["nowcount" + group].text().toInt());
+        };
+        const QString refusal = refused([&] { books.correct(before, after); });
+        EXPECT_EQ(refusal.isEmpty() ? range("3") + ", " + range("2") : refusal, c.expected);
+    }
 }
 
 TEST_F(InvoiceBookTest, ABookThatCantBePutToUseIsNotBought) {

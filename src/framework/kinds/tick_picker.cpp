@@ -23,11 +23,7 @@ public:
         add(makeListButtons());
         m_grid = add(new LineGrid(desk, {.columns = spec.columns, .fixed = true}), 1);
         m_grid->setState(Editing::Changing);
-        auto *view = m_grid->findChild<QTableView *>();
-        buttons->add("上頁", "Page up", [view] { scrollPages(view, -1); });
-        buttons->add("下頁", "Page down", [view] { scrollPages(view, 1); });
-        buttons->add("最前", "First", [view] { view->selectRow(0); });
-        buttons->add("最後", "Last", [view] { view->selectRow(view->model()->rowCount() - 1); });
+        addPagingButtons(*buttons, m_grid->findChild<QTableView *>());
         buttons->stretch();
         buttons->add("離開", "Close", [this] { reject(); });
         buttons->addMain("確定", "OK", [this] {

@@ -64,6 +64,7 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Value
     column->addLayout(head);
     column->addWidget(m_form, spec.list.empty() ? 1 : 0);
     if (!spec.list.empty()) column->addWidget(makeList(), 1);
+    if (!spec.buttons.empty()) column->addWidget(makeButtons());
     column->addWidget(panel);
     connect(panel, &ReportPanel::ordered, this, &ReportWindow::put);
     connect(panel, &ReportPanel::adjusting, this, &ReportWindow::adjust);
@@ -85,10 +86,7 @@ QWidget *ReportWindow::makeList() {
     buttons->add("資料代入(&L)", "&Load", [this] { load(); })->setObjectName("load");
     buttons->add("清除(&R)", "Clea&r", [this] { m_list->setRows({}); })->setObjectName("clear");
     buttons->stretch();
-    buttons->add("上頁", "Page up", [view] { scrollPages(view, -1); });
-    buttons->add("下頁", "Page down", [view] { scrollPages(view, 1); });
-    buttons->add("最前", "First", [view] { view->selectRow(0); });
-    buttons->add("最後", "Last", [view] { view->selectRow(view->model()->rowCount() - 1); });
+    addPagingButtons(*buttons, view);
     auto *list = new QWidget;
     auto *column = new QVBoxLayout(list);
     column->setContentsMargins(0, 0, 0, 0);
@@ -98,13 +96,25 @@ QWidget *ReportWindow::makeList() {
     return list;
 }
 
+QWidget *ReportWindow::makeButtons() {
+    auto *buttons = new ButtonRow;
+    buttons->stretch();
+    for (const ReportButton &button : m_spec.buttons) {
+        const auto press = [this, &button] {
+            if (m_form->check()) attempt(m_desk.shop, [&] { button.press(m_desk, m_form->values()); });
+        };
+        buttons->add(button.chinese, button.english, press)->setObjectName(button.name);
+    }
+    return buttons;
+}
+
 /// What finds nothing leaves the list as it was.
 void ReportWindow::load() {
     if (!m_form->check()) return;
     const auto read = [this] {
         std::optional<Rows> found = search(m_form->values());
         if (!found) return;
-        if (found->empty()) throw Refusal(text("S查無資料", "SNothing found"));
+        if (found->empty() && !m_spec.quiet) throw Refusal(text("S查無資料", "SNothing found"));
         m_list->setRows(std::move(*found));
     };
     attempt(m_desk.shop, read, outputFailed());
@@ -143,7 +153,7 @@ QString ReportWindow::criteria() const {
 }
 
 void ReportWindow::put(const ReportOrder &order) {
-    if (!m_form->check()) return;
+    if (!m_form->check() || (m_spec.quiet && m_list->size() == 0)) return;
     const auto make = [&] {
         const Row choice = m_form->values();
         if (m_list && m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));

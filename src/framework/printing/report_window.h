@@ -21,6 +21,12 @@ struct ReportRows {
     std::function<Rows(const Desk &desk, const Row &chosen, const Going &going)> slowly;
 };
 
+/// A button of a report window's own, which does something else with the choice. What it throws is told.
+struct ReportButton {
+    const char *name, *chinese, *english;
+    std::function<void(const Desk &desk, const Row &chosen)> press;
+};
+
 /// A window that prints, as data: what can be chosen, the rows for a choice, and how they look. See
 /// src/customers/customer_list.cpp. The functions throw a Refusal, in words for the user, when there is
 /// nothing to print.
@@ -47,6 +53,8 @@ struct ReportSpec {
     bool byRights = false; ///< what the user may not do with records has no button here either
     QString adjuster = {}; ///< adjustment window; empty: "Scr_" and the name
     Names costs = {};      ///< as in ReportData
+    bool quiet = false;    ///< finding nothing empties the list, and neither that nor an empty list is told
+    std::vector<ReportButton> buttons = {};
     Adjustment adjustment = {};
 };
 
@@ -58,6 +66,7 @@ public:
 
 private:
     QWidget *makeList();
+    QWidget *makeButtons();
     void load();
     std::optional<Rows> search(const Row &chosen) const;
     QString criteria() const;

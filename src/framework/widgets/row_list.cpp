@@ -1,5 +1,6 @@
 #include "framework/widgets/row_list.h"
 #include "core/format.h"
+#include "framework/widgets/button_row.h"
 #include "framework/widgets/theme.h"
 #include <QEvent>
 #include <QHeaderView>
@@ -315,4 +316,11 @@ void scrollPages(QTableView *view, int pages) {
     const int visible = std::max(1, view->viewport()->height() / std::max(1, view->rowHeight(0)) - 1);
     const int last = std::max(0, view->model()->rowCount() - 1);
     view->selectRow(std::clamp(view->currentIndex().row() + pages * visible, 0, last));
+}
+
+void addPagingButtons(ButtonRow &buttons, QTableView *view) {
+    buttons.add("上頁", "Page up", [view] { scrollPages(view, -1); });
+    buttons.add("下頁", "Page down", [view] { scrollPages(view, 1); });
+    buttons.add("最前", "First", [view] { view->selectRow(0); });
+    buttons.add("最後", "Last", [view] { view->selectRow(view->model()->rowCount() - 1); });
 }

@@ -3,6 +3,7 @@
 #include <QAbstractTableModel>
 #include <functional>
 
+class ButtonRow;
 class QTableView;
 
 /// One column of a list on the screen.
@@ -86,3 +87,5 @@ int columnWidth(const QTableView *view, int letters);
 void setColumnWidths(QTableView *view, const std::vector<int> &letters);
 /// Moves the choice by so many screens of rows.
 void scrollPages(QTableView *view, int pages);
+/// 上頁, 下頁, 最前 and 最後, for a grid whose rows are in memory.
+void addPagingButtons(ButtonRow &buttons, QTableView *view);

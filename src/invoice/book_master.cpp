@@ -1,0 +1,135 @@
+#include "framework/kinds/query_dialog.h"
+#include "framework/kinds/record_window.h"
+#include "invoice/book_months.h"
+#include "invoice/number_service.h"
+#include "trade/invoice_use.h"
+
+using namespace field;
+
+namespace {
+std::vector<FormField> fields() {
+    std::vector<FormField> all{
+        section("基本資料"), key("序        號", "tradeno").opens("seekrecpseq").keeping(),
+        date("建檔日期", "datadate"),
+        lookup("公司代號", "titleno", "", "company").shows("titlename").readOnly().span(12),
+        section("發票號碼")};
+    std::ranges::move(monthFields(), std::back_inserter(all));
+    all.insert(all.end(),
+               {text("發票字軌", "rphead3").span(3), text("啟始號碼", "init3").span(5),
+                text("~", "final3").span(4), text("目前號碼", "nowcount3").note("(最後開出的號碼)").span(8)});
+    return all;
+}
+
+void fresh(RecordWindow &window, Row &book) {
+    book.set("datadate", window.shop().clock.today());
+    book.set("titleno",
+             window.shop().store.readValue("SELECT titleno FROM company ORDER BY titleno LIMIT 1").text());
+}
+
+void checkBook(RecordWindow &window, const Row &before, Row &after, Rows &) {
+    InvoiceBooks books(window.shop());
+    before ? books.correct(before, after) : books.admit(after);
+}
+
+void fetch(RecordWindow &window) {
+    Form &form = window.form();
+    const InvoicePeriod period =
+        InvoicePeriod::of(form.value("brecpmoth").text(), form.value("erecpmoth").text());
+    if (!period.first.isValid() || !period.last.isValid()) throw Refusal("S 始迄月份輸入有問題,請檢查");
+    const Shop &shop = window.shop();
+    const InvoiceNumbers numbers = fetchNumbers(
+        shop.devices, shop.settings.text(Setting::einv_roll_fetch_url), period, R"(<span id="Label1">)");
+    form.setValue("rphead3", numbers.track);
+    form.setValue("init3", numbers.first);
+    form.setValue("final3", numbers.last);
+    form.setValue("nowcount3", NumberRange::digits(qMax(numbers.first.toLongLong() - 1, qint64(0))));
+}
+
+void importTracks(RecordWindow &window) {
+    if (!window.desk().open("getrecpseq2")) return;
+    window.refresh();
+    window.press("topbtn");
+}
+
+Rows allBooks(const Desk &desk, const Values &) {
+    return desk.shop.store.read("SELECT * FROM recpseq ORDER BY tradeno");
+}
+
+QString numbersOf(const Shop &, const Row &book) { return book["rphead3"].text() + book["init3"].text(); }
+
+void addBookPickers(WindowTable &windows) {
+    const ListColumn company{"公司名稱", "", 20, ListColumn::Plain,
+                             lookedUp("company", "titlename", "titleno")};
+    addPicker(windows, {
+                           .name = "seekrecpseq",
+                           .title = "自動發票管理瀏覽視窗",
+                           .key = "tradeno",
+                           .columns = {{"序        號", "tradeno", 10},
+                                       {"建檔日期", "datadate", 11},
+                                       {"公司代號", "titleno", 9},
+                                       company,
+                                       {"發票月份(起)", "brecpmoth", 12},
+                                       {"發票月份(終)", "erecpmoth", 12}},
+                           .view = "recpseq_sv",
+                           .touch = PickerSpec::Double,
+                           .cancel = PickerSpec::AnswersNothing,
+                       });
+    addPicker(windows, {
+                           .name = "lookrecpbrs",
+                           .title = "發票購買設定資料瀏覽",
+                           .key = "tradeno",
+                           .columns = {{"序號", "tradeno", 10},
+                                       {"建檔日期", "datadate", 11},
+                                       {"申報年月", "monthno", 9},
+                                       {"公司代號", "titleno", 9},
+                                       company,
+                                       {"發票月份(起)", "brecpmoth", 12},
+                                       {"發票月份(迄)", "erecpmoth", 12}},
+                           .rows = allBooks,
+                           .touch = PickerSpec::Double,
+                           .cancel = PickerSpec::AnswersNothing,
+                           .sorts = {"tradeno", "datadate", "monthno", "titleno"},
+                       });
+    addQueryDialog(windows,
+                   {
+                       .name = "recpisfmt",
+                       .title = "銷項發票經辦人指定查詢",
+                       .table = "recpseq",
+                       .key = "tradeno",
+                       .fields = {lookup("序  號", "tradeno", "seekrecpseq", "recpseq").anyCode().span(12)},
+                   });
+}
+}
+
+/// 發票配號資料: the invoice books as the back office keeps them. It shows the three-part range of each.
+void addBookMaster(WindowTable &windows) {
+    const auto fetches = [](const Shop &shop) { return shop.settings.on(Setting::einv_roll_fetch); };
+    const auto reportsItself = [](const Shop &shop) {
+        return !shop.settings.on(Setting::einv_upload_channel);
+    };
+    addRecordWindow(
+        windows, {
+                     .name = "recpseq",
+                     .title = "發票購買設定管理系統",
+                     .table = "recpseq",
+                     .key = "tradeno",
+                     .fields = fields(),
+                     .list = {{"序號", "tradeno", 7},
+                              {"月份", "erecpmoth", 6},
+                              {"啟始號碼", "", 12, ListColumn::Plain, numbersOf}},
+                     .query = "recpisfmt",
+                     .browse = "lookrecpbrs",
+                     .keyMissing = "S序號未輸入",
+                     .series = DocumentSeries{Document::InvoiceBook, "datadate"},
+                     .start = "brecpmoth",
+                     .buttons = {{"fetch", "線上取號", fetch, RecordButton::Editing, fetches},
+                                 {"import", "匯入字軌", importTracks, RecordButton::Browsing, reportsItself}},
+                     .fresh = fresh,
+                     .filled =
+                         [](RecordWindow &window, const std::string &column) {
+                             if (column == "brecpmoth") proposeLastMonth(window.form());
+                         },
+                     .inSave = checkBook,
+                 });
+    addBookPickers(windows);
+}

@@ -1,0 +1,12 @@
+#include "invoice/book_months.h"
+
+std::vector<FormField> monthFields() {
+    return {field::text("始迄月份", "brecpmoth").width(6).span(3),
+            field::text("~", "erecpmoth").width(6).note("(例如：101年10月，請輸入 10110)").span(9)};
+}
+
+void proposeLastMonth(Form &form) {
+    const int first = form.value("brecpmoth").text().toInt();
+    if (first > 0 && form.value("erecpmoth").isBlank())
+        form.setValue("erecpmoth", QString::number(first + 1));
+}

@@ -1,0 +1,191 @@
+#include "base/big5.h"
+#include "framework/printing/report_window.h"
+#include "trade/invoice_use.h"
+#include <array>
+
+using namespace field;
+using enum ReportColumn::Show;
+
+namespace {
+/// The tax that a price holds.
+Decimal taxIn(Decimal gross, Decimal rate, int decimals) {
+    return Decimal::ratio(gross, rate, 100 + rate, decimals);
+}
+
+bool isTwoPart(const Row &sale) { return sale["taxmark"].integer() == 2; }
+bool listsVoided(const Row &chosen) { return chosen["state"].integer() == 2; }
+
+Rows invoices(const Desk &desk, const Row &chosen, const Going &going) {
+    const Shop &shop = desk.shop;
+    const QString shift =
+        big5::fit(chosen["lcschno"].text().trimmed(), schema::table("outp")->field("schno")->width);
+    const InvoiceState state = listsVoided(chosen) ? InvoiceState::Voided : InvoiceState::Valid;
+    const Row blank = blankRow({"tradedate", "schno", "recpno", "taxamount", "outmark", "tradeno", "tax",
+                                "tamount", "amount", "idno"});
+    Rows rows;
+    for (const Row &sale :
+         salesWithInvoice(shop.store, chosen["xbeginno"].date(), chosen["xendno"].date(), state, going)) {
+        if (!sale["schno"].text().startsWith(shift)) continue;
+        Row &row = rows.emplace_back(blank);
+        row.take(sale);
+        row.set("outmark", 0);
+        if (!isTwoPart(sale) || !shop.settings.on(Setting::tax_included_show_tax)) continue;
+        const Decimal total = sale["tamount"].number();
+        const Decimal net = Decimal::ratio(total, 100, 100 + sale["taxrate"].number(), 0);
+        row.set("amount", net);
+        row.set("tax", (total - net).rounded(0));
+    }
+    return rows;
+}
+
+void nameState(const Desk &, const Row &chosen, ReportData &data) {
+    const QString state = listsVoided(chosen) ? "作廢發票" : "交易發票";
+    data.values = joined(data.values, {{"cstate", state}});
+    data.criteria += "  " + state;
+}
+
+Row firstCompany(Store &store) {
+    const Row company = store.readOne("SELECT * FROM company ORDER BY titleno LIMIT 1");
+    if (!company || company["titleno"].isBlank()) throw Refusal("S 請輸入公司代號");
+    return company;
+}
+
+/// The 31 days of one track at one register.
+Rows emptyPage(const QString &track, const QString &till) {
+    Row day = blankRow({"dayno", "brecpno", "erecpno", "cashpay", "cpay", "moneypay", "crdno", "badrem",
+                        "taxtype", "rtradeno", "remark", "tamount", "machno", "badrec", "taxamount",
+                        "taxamount0", "ramount1", "ramount2", "tax2"});
+    for (const char *sum : {"cashpay", "cpay", "moneypay", "tamount", "taxamount", "taxamount0", "ramount1",
+                            "ramount2", "tax2"})
+        day.set(sum, Decimal());
+    day.set("taxtype", track);
+    day.set("machno", till);
+    Rows days(31, day);
+    for (size_t at = 0; at < days.size(); ++at) days[at].set("dayno", QString::number(at + 1));
+    return days;
+}
+
+/// What one track did at one register on one day.
+struct Day {
+    QString first, last; ///< voided numbers count
+    bool sold = false;
+    QStringList voided;
+    Decimal total, taxable, tax;
+
+    void add(const Row &sale, int decimals) {
+        const QStringList numbers = invoiceNumbersOf(sale);
+        first = first.isEmpty() ? numbers.first() : qMin(first, numbers.first());
+        last = qMax(last, numbers.last());
+        if (sale["outmark"].on()) return voided.append(numbers);
+        sold = true;
+        total += sale["tamount"].number();
+        taxable += sale["taxamount"].number();
+        tax += taxIn(sale["taxamount"].number(), sale["taxrate"].number(), decimals);
+    }
+
+    void writeInto(Row &row) const {
+        if (!sold) return;
+        row.set("brecpno", first);
+        row.set("erecpno", last);
+        row.set("tamount", total);
+        row.set("taxamount", taxable);
+        row.set("ramount1", taxable);
+        row.set("ramount2", total - taxable);
+        row.set("tax2", tax);
+    }
+};
+
+Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
+    const Shop &shop = desk.shop;
+    const int year = int(chosen["cyear"].integer());
+    const QDate first(year + 1911, int(chosen["cmonthno"].integer()), 1);
+    if (year <= 0 || !first.isValid()) throw Refusal("S 輸入查詢月份不正確,請檢查");
+    firstCompany(shop.store);
+
+    std::map<std::pair<QString, QString>, std::array<Day, 31>> pages; // by track and register
+    const int decimals = shop.settings.number(Setting::sys_amount_decimals);
+    for (const Row &sale :
+         salesWithInvoice(shop.store, first, first.addMonths(1).addDays(-1), InvoiceState::Any, going))
+        if (isTwoPart(sale))
+            pages[{sale["recpno"].text().left(2), sale["machno"].text()}]
+                 [size_t(sale["tradedate"].date().day() - 1)]
+                     .add(sale, decimals);
+    if (pages.empty() && going(1)) throw Refusal("S 查無資料");
+
+    Rows rows;
+    for (const auto &[page, days] : pages) {
+        Rows lines = emptyPage(page.first, page.second);
+        for (size_t at = 0; at < days.size(); ++at) {
+            days[at].writeInto(lines[at]);
+            if (days[at].voided.isEmpty()) continue;
+            QStringList voided; // at this register, of every track
+            for (const auto &[other, otherDays] : pages)
+                if (other.second == page.second) voided += otherDays[at].voided;
+            lines[at].set("badrec", voided.join(u','));
+        }
+        rows.insert(rows.end(), lines.begin(), lines.end());
+    }
+    return rows;
+}
+
+void addMonthTotals(const Desk &desk, const Row &, ReportData &data) {
+    const Row company = firstCompany(desk.shop.store);
+    data.values = joined(data.values, {{"ctitleno", company["titleno"]},
+                                       {"ctitlename", company["titlename"]},
+                                       {"ctitleidno", company["idno"]},
+                                       {"ntottaxamount", sumOf(data.rows, "taxamount")},
+                                       {"ntottaxamount2", sumOf(data.rows, "ramount1")},
+                                       {"ntottaxamount3", sumOf(data.rows, "ramount2")},
+                                       {"ntottax", sumOf(data.rows, "tax2")}});
+}
+}
+
+/// 發票明細查詢系統: the valid or the voided invoices of some days.
+void addInvoiceList(WindowTable &windows) {
+    const Criteria choice{
+        criterion::period("交易日期 從", nullptr),
+        text("班別選擇", "lcschno").width(20).opens("seekpossch").picked().keeping().note("(空白表全部)"),
+        options("發票狀態", "state", {"交易發票", "作廢發票"}, 1).startingWith(1).span(6)};
+    addReportWindow(windows, {
+                                 .name = "chkrecp",
+                                 .title = "發票明細查詢系統",
+                                 .fields = choice,
+                                 .layout = "rpchkrecp",
+                                 .columns = {{"發票日期", "tradedate", 22},
+                                             {"班別", "schno", 16},
+                                             {"帳單編號", "tradeno", 26},
+                                             {"發票號碼", "recpno", 27},
+                                             {"發票金額", "tamount", 25, Amount, true},
+                                             {"外加稅金", "tax", 22, Amount, true},
+                                             {"未稅金額", "amount", 25, Amount, true},
+                                             {"客戶統編", "idno", 22}},
+                                 .list = {{"發票日期", "tradedate", 10},
+                                          {"班別", "schno", 8},
+                                          {"帳單編號", "tradeno", 12},
+                                          {"發票號碼", "recpno", 12},
+                                          {"發票金額", "tamount", 11, ListColumn::Amount},
+                                          {"外加稅金", "tax", 10, ListColumn::Amount},
+                                          {"未稅金額", "amount", 11, ListColumn::Amount},
+                                          {"客戶統編", "idno", 10}},
+                                 .rows = invoices,
+                                 .complete = nameState,
+                                 .quiet = true,
+                             });
+}
+
+/// 二聯式收銀機發票明細: a month day by day, a page for each track and register.
+void addTwoPartList(WindowTable &windows) {
+    const auto year = [](const Shop &shop) { return shop.clock.today().year() - 1911; };
+    const auto month = [](const Shop &shop) { return shop.clock.today().month(); };
+    addReportWindow(
+        windows,
+        {
+            .name = "precplista",
+            .title = "二聯式收銀機發票明細查詢",
+            .fields = {number("發票年月份", "cyear").between(0, 9999).starting(year).note("年").span(7),
+                       number("", "cmonthno").between(0, 99).starting(month).note("月").span(5)},
+            .layout = "rprecplista",
+            .rows = twoPartDays,
+            .complete = addMonthTotals,
+        });
+}

@@ -1,0 +1,116 @@
+#include "core/attempt.h"
+#include "framework/forms/dialog.h"
+#include "framework/forms/form.h"
+#include "framework/widgets/row_list.h"
+#include "framework/widgets/screen_keyboard.h"
+#include "framework/widgets/theme.h"
+#include "trade/invoice_use.h"
+#include "trade/void.h"
+#include <QPushButton>
+#include <QTableView>
+
+using namespace field;
+
+namespace {
+QTime timeIn(const Row &note) { return QTime::fromString(note["btime"].text().trimmed(), "H:mm"); }
+
+/// Asks when and why an e-invoice is voided. Nothing when that is cancelled or left incomplete.
+std::optional<VoidNote> askNote(const Desk &desk) {
+    Dialog dialog(desk, "badrecprem", "備註");
+    const QString now = desk.shop.clock.now().toString("HH:mm");
+    const std::vector fields{date("作廢日期", "brecpdate").today(),
+                             text("作廢時間", "btime").startingWith(now),
+                             text("作廢原因", "badrem").phrases().span(12)};
+    auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));
+    form->setState(Editing::Changing);
+    dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addMain("確定", "OK", [&] {
+        if (!form->check()) return;
+        if (form->value("btime").isBlank() || timeIn(form->values()).isValid()) return dialog.accept();
+        desk.shop.messages.msgbox("S 作廢時間有誤,請輸入如 " + now);
+        form->focusOn("btime");
+    });
+    dialog.setMinimumWidth(theme::px(640));
+    form->focusOn("badrem");
+    if (!dialog.ask()) return {};
+
+    const Row note = form->values();
+    const QString reason = note["badrem"].text().trimmed();
+    if (reason.isEmpty() || note["brecpdate"].isBlank() || note["btime"].isBlank()) return {};
+    return VoidNote{QDateTime(note["brecpdate"].date(), timeIn(note)), reason};
+}
+
+class VoidWindow : public Dialog {
+public:
+    explicit VoidWindow(const Desk &opener) : Dialog(opener, "badrecp", "發票作廢處理") {
+        form = add(new Form(
+            desk, {date("交易日期", "tradedate").today(), text("單據單號", "tradeno").width(10).readOnly()}));
+        form->setState(Editing::Changing);
+        m_sales = new RowList(desk.shop,
+                              {{"銷貨單號", "tradeno", 14},
+                               {"發票號碼", "recpno", 14},
+                               {"發票金額", "taxamount", 12, ListColumn::Amount}},
+                              this);
+        QTableView *view = add(makeListView(m_sales), 1);
+        view->setObjectName("Grid1");
+        connect(view->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+                [this](const QItemSelection &chosen) {
+                    if (!chosen.isEmpty())
+                        form->setValue("tradeno", m_sales->row(chosen.first().top())["tradeno"]);
+                });
+
+        addPagingButtons(*buttons, view);
+        buttons->stretch();
+        buttons->addMain("查　詢", "Find", [this] { list(); })->setObjectName("find");
+        QPushButton *danger = buttons->add("作　廢", "Void", [this] { voidChosen(); });
+        danger->setObjectName("void");
+        danger->setProperty("kind", "danger");
+        buttons->add("離　開", "Close", [this] { reject(); });
+        resize(theme::px(820), theme::px(680));
+        list();
+    }
+
+    Form *form;
+
+private:
+    void list() {
+        if (!form->check()) return;
+        const QDate day = form->value("tradedate").date();
+        attempt(desk.shop,
+                [&] { m_sales->setRows(salesWithInvoice(desk.shop.store, day, day, InvoiceState::Valid)); });
+    }
+
+    void voidChosen() {
+        Shop &shop = desk.shop;
+        const QString number = form->value("tradeno").text();
+        if (number.isEmpty()) {
+            shop.messages.msgbox("S未選擇銷貨單據!");
+            return;
+        }
+        const bool eInvoice =
+            shop.settings.on(Setting::einv_enabled) && shop.settings.on(Setting::einv_print_format);
+        const std::optional<VoidNote> note = eInvoice ? askNote(desk) : VoidNote();
+        if (!note) {
+            shop.messages.msgbox("S 列印電子發票須註明作廢原因!");
+            return;
+        }
+        if (attempt(
+                shop, [&] { voidSale(shop, number, *note); }, "S作廢不成功,請重存!"))
+            shop.messages.msgbox("S作廢成功!");
+        list();
+    }
+
+    RowList *m_sales;
+};
+}
+
+/// 發票作廢處理: the invoices of one day, of which one is chosen and voided with its sale.
+void addVoidWindow(WindowTable &windows) {
+    windows.add("badrecp", [](const Desk &desk, const Values &) -> std::optional<Value> {
+        VoidWindow window(desk);
+        window.ask(window.form);
+        return std::nullopt;
+    });
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include "trade/invoice_use.h"
+
+/// The numbers of a period's books that no document bears. The shop reports them when the period is over.
+struct BlankNumbers {
+    struct Range : NumberRange {
+        QString book; ///< that holds the first number
+    };
+
+    QString month;             ///< the period's last, as the books write it
+    std::vector<Range> ranges; ///< in the order of the books; those that follow each other are one
+    /// How many of them a book's counter has passed. They were skipped, or their sales are deleted or purged.
+    qint64 passed = 0;
+};
+
+/// Goes by the three-part ranges of the books that end in this month. Nothing when `going` stopped it; a
+/// Refusal without a month, or when no number is blank.
+std::optional<BlankNumbers> findBlankNumbers(Store &store, const QString &month, const Going &going = {});
+
+/// Writes the file E0402 for the tax authority's upload tool.
+void exportBlankNumbers(const Shop &shop, const BlankNumbers &blank);

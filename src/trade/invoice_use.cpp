@@ -1,0 +1,129 @@
+#include "trade/invoice_use.h"
+#include "store/slices.h"
+#include <algorithm>
+
+namespace {
+constexpr int trackSize = 2, digitCount = 8;
+constexpr qint64 highestNumber = 99'999'999;
+constexpr qint64 mostPages = 999; ///< of one invoice
+
+bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
+bool isLetter(QChar c) { return c.unicode() < 128 && c.isLetter(); }
+
+/// Hands over the track and the number of every invoice number in a text: two letters and eight digits.
+template<class Found>
+void findNumbers(QStringView text, Found found) {
+    for (qsizetype at = trackSize; at < text.size(); ++at) {
+        const qsizetype start = at;
+        qint64 number = 0;
+        for (; at < text.size() && isDigit(text[at]); ++at)
+            if (at - start < digitCount) number = number * 10 + (text[at].unicode() - u'0');
+        if (at - start == digitCount && isLetter(text[start - 2]) && isLetter(text[start - 1]))
+            found(text.sliced(start - trackSize, trackSize), number);
+    }
+}
+
+/// The documents that bear invoices.
+struct Bearer {
+    const char *table, *date;
+    const char *numbers; ///< SQL for a text with all invoice numbers of one document
+};
+constexpr Bearer bearers[] = {{"outp", "tradedate", "recpno || '/' || rem"},
+                              {"preout", "datadate", "recpno"}};
+}
+
+NumberRange NumberRange::ofBook(const Row &book, const std::string &group) {
+    return {book["rphead" + group].text(), book["init" + group].text().toLongLong(),
+            book["final" + group].text().toLongLong()};
+}
+
+QString NumberRange::digits(qint64 number) {
+    return QString::number(number).rightJustified(digitCount, u'0').right(digitCount);
+}
+
+/// The used numbers in the range that the documents at one of its ends bear. A sale is found by its last
+/// page, so the first one behind the range may reach into it.
+std::vector<qint64> UsedNumbers::atEnd(const NumberRange &range, const char *order) const {
+    std::vector<qint64> used;
+    const auto look = [&](const Bearer &bearer, qint64 from, qint64 to, const char *direction) {
+        if (from > to) return;
+        // The + keeps the database to the index of the numbers.
+        const QString sql = "SELECT %1 FROM %2 WHERE recpno BETWEEN ? AND ? AND +%3 BETWEEN ? AND ? "
+                            "ORDER BY recpno %4 LIMIT 1";
+        const Value numbers =
+            m_store.readValue(sql.arg(bearer.numbers, bearer.table, bearer.date, direction),
+                              {range.invoice(from), range.invoice(to), m_period.first, m_period.last});
+        findNumbers(numbers.text(), [&](QStringView track, qint64 number) {
+            if (track == range.track && number >= range.first && number <= range.last) used.push_back(number);
+        });
+    };
+    for (const Bearer &bearer : bearers) look(bearer, range.first, range.last, order);
+    look(bearers[0], range.last + 1, std::min(range.last + mostPages, highestNumber), "ASC");
+    return used;
+}
+
+std::optional<qint64> UsedNumbers::lowest(const NumberRange &range) const {
+    const std::vector<qint64> used = atEnd(range, "ASC");
+    return used.empty() ? std::nullopt : std::optional(std::ranges::min(used));
+}
+
+std::optional<qint64> UsedNumbers::highest(const NumberRange &range) const {
+    const std::vector<qint64> used = atEnd(range, "DESC");
+    return used.empty() ? std::nullopt : std::optional(std::ranges::max(used));
+}
+
+std::optional<std::map<QString, std::vector<qint64>>> UsedNumbers::all(const Going &going) const {
+    std::map<QString, std::vector<qint64>> used;
+    auto current = used.end();
+    const auto note = [&](QStringView track, qint64 number) {
+        if (current == used.end() || current->first != track)
+            current = used.try_emplace(track.toString()).first;
+        if (current->second.empty() || current->second.back() != number) current->second.push_back(number);
+    };
+    // One text for a whole slice is much cheaper than a row for each document.
+    const auto take = [&](const Row &slice) { findNumbers(slice["numbers"].text(), note); };
+    const auto all = [](const Bearer &bearer) {
+        return QString("SELECT coalesce(group_concat(%1, '/'), '') AS numbers FROM %2 WHERE ")
+            .arg(bearer.numbers, bearer.table);
+    };
+    const auto &[sales, prepayments] = bearers;
+    if (!readInSlices(m_store, {sales.table, {}, sales.date, m_period.first, m_period.last},
+                      all(sales) + "{slice}", {}, take, going))
+        return {};
+    take(m_store.readOne(all(prepayments) + prepayments.date + " BETWEEN ? AND ?",
+                         {m_period.first, m_period.last}));
+
+    for (auto &[track, numbers] : used) {
+        if (!std::ranges::is_sorted(numbers)) std::ranges::sort(numbers);
+        numbers.erase(std::unique(numbers.begin(), numbers.end()), numbers.end());
+    }
+    return used;
+}
+
+QStringList invoiceNumbersOf(const Row &sale) {
+    const QString last = sale["recpno"].text();
+    QStringList numbers;
+    findNumbers(sale["rem"].text(), [&](QStringView track, qint64 number) {
+        const QString page = track.toString() + NumberRange::digits(number);
+        if (last.startsWith(track) && page < last) numbers << page;
+    });
+    numbers.sort();
+    numbers.removeDuplicates();
+    if (!last.isEmpty()) numbers << last;
+    return numbers;
+}
+
+Rows salesWithInvoice(Store &store, QDate first, QDate last, InvoiceState state, const Going &going) {
+    Rows sales;
+    if (!last.isValid()) return sales;
+    const QString sql =
+        "SELECT tradedate, schno, machno, tradeno, recpno, rem, idno, taxmark, taxrate, amount, "
+        "tax, tamount, taxamount, taxamount0, outmark, transmk, btransmk, prtmark "
+        "FROM outp WHERE {slice} AND recpno <> '' %1 ORDER BY tradedate, id";
+    const char *which = state == InvoiceState::Valid    ? "AND outmark = 0"
+                        : state == InvoiceState::Voided ? "AND outmark <> 0"
+                                                        : "";
+    const auto keep = [&](const Row &sale) { sales.push_back(sale); };
+    readInSlices(store, {"outp", {}, "tradedate", first, last}, sql.arg(which), {}, keep, going);
+    return sales;
+}

@@ -1,0 +1,46 @@
+#pragma once
+#include "base/going.h"
+#include "store/store.h"
+#include "trade/invoice_book.h"
+
+/// Numbers of one track that follow each other, both ends included.
+struct NumberRange {
+    QString track;
+    qint64 first = 0, last = 0;
+
+    /// One of the two ranges of a book: `group` is "3" or "2".
+    static NumberRange ofBook(const Row &book, const std::string &group);
+    /// As books keep a number: 00000042.
+    static QString digits(qint64 number);
+    QString invoice(qint64 number) const { return track + digits(number); }
+
+    friend bool operator==(const NumberRange &, const NumberRange &) = default;
+};
+
+/// Which invoice numbers are used: those of sales, with their earlier pages, and those of prepayments, voided
+/// or not. Tracks come back in later years, so only documents of one period count.
+class UsedNumbers {
+public:
+    UsedNumbers(Store &store, const InvoicePeriod &period) : m_store(store), m_period(period) {}
+
+    /// These two are quick enough for every sale.
+    std::optional<qint64> lowest(const NumberRange &range) const;
+    std::optional<qint64> highest(const NumberRange &range) const;
+    /// All of the period by their tracks, ascending and each once. Nothing when `going` stopped it.
+    std::optional<std::map<QString, std::vector<qint64>>> all(const Going &going = {}) const;
+
+private:
+    std::vector<qint64> atEnd(const NumberRange &range, const char *order) const;
+
+    Store &m_store;
+    InvoicePeriod m_period;
+};
+
+/// The numbers of all pages of a sale's invoice, ascending. The last one is its recpno.
+QStringList invoiceNumbersOf(const Row &sale);
+
+enum class InvoiceState { Valid, Voided, Any };
+
+/// The sales of these days that have an invoice, by date and as they were stored, with the fields that lists
+/// of invoices need. An empty first day sets no bound; an empty last day admits nothing.
+Rows salesWithInvoice(Store &store, QDate first, QDate last, InvoiceState state, const Going &going = {});

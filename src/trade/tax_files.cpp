@@ -1,0 +1,199 @@
+#include "trade/tax_files.h"
+#include "base/paths.h"
+#include <QRegularExpression>
+#include <QSaveFile>
+#include <algorithm>
+#include <array>
+
+namespace {
+const QString version = QStringLiteral("3.1");
+const QString consumer = QStringLiteral("0000000000"); ///< stands for the business number of who has none
+constexpr int mostLines = 999, longestReason = 20;
+
+/// An element around elements that are written already.
+QString around(const char *name, const QString &elements) {
+    return '<' + QString(name) + '>' + elements + "</" + name + '>';
+}
+
+/// An element with a text. XML has no way to write most control characters, and the message is one line.
+QString element(const char *name, QString text = {}) {
+    static const QRegularExpression control("[\\x{0}-\\x{1F}\\x{FFFE}\\x{FFFF}]");
+    text.replace(control, " ").replace(u'&', "&amp;").replace(u'<', "&lt;").replace(u'>', "&gt;");
+    return around(name, text.trimmed());
+}
+
+QByteArray document(const QString &code, const char *root, const QString &elements) {
+    const QString space = "urn:GEINV:eInvoiceMessage:" + code + ':' + version;
+    const QString start =
+        R"(<?xml version="1.0" encoding="UTF-8"?><%1 xmlns="%2" )"
+        R"(xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance" xsi:schemaLocation="%2 %3.xsd">)";
+    return "\xEF\xBB\xBF" + (start.arg(root, space, code) + elements + "</" + root + '>').toUtf8();
+}
+
+void require(bool sound, const QString &otherwise) {
+    if (!sound) throw Refusal("S" + otherwise);
+}
+
+/// The value, if all of it fits the pattern.
+QString checked(const Value &value, const char *pattern, const char *what) {
+    const QString text = value.text().trimmed();
+    require(QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(text).hasMatch(),
+            what + QString(text.isEmpty() ? "未輸入" : "格式不符"));
+    return text;
+}
+
+QString dateOf(const Value &date, const char *what) {
+    return checked(date.date().toString("yyyyMMdd"), "[0-9]{8}", what);
+}
+QString timeOf(const Value &time, const char *what) {
+    return checked(time, "([01][0-9]|2[0-3]):[0-5][0-9]", what) + ":00";
+}
+QString invoiceNumberOf(const Row &sale) { return checked(sale["recpno"], "[A-Z]{2}[0-9]{8}", "發票號碼"); }
+QString sellerOf(const Row &company) { return checked(company["idno"], ".{8,10}", "公司統一編號"); }
+QString buyerOf(const Row &sale) {
+    return sale["idno"].isBlank() ? consumer
+                                  : checked(sale["idno"].text().remove(u' '), ".{8,10}", "客戶統編");
+}
+Decimal taxRateOf(const Row &sale) {
+    return sale["taxrate"].isBlank() ? Decimal(5) : sale["taxrate"].number();
+}
+
+QString party(const char *role, const QString &identifier, const QString &name, const QString &address = {},
+              const QString &telephone = {}) {
+    return around(role, element("Identifier", identifier) + element("Name", name) +
+                            element("Address", address) + element("PersonInCharge") +
+                            element("TelephoneNumber", telephone) + element("FacsimileNumber") +
+                            element("EmailAddress") + element("CustomerNumber") + element("RoleRemark"));
+}
+
+/// An invoice that was printed is neither on a carrier nor donated.
+QString delivery(const Row &sale) {
+    const bool printed = sale["prtmark"].on(), donated = !printed && sale["donamark"].integer() == 1;
+    const QString carrier = printed ? QString() : sale["carryid"].text().remove(u' ');
+    const char *mobileBarcode = "3J0002", *citizenCertificate = "CQ0001";
+    return element("DonateMark", donated ? "1" : "0") +
+           element("CarrierType", carrier.isEmpty()     ? ""
+                                  : carrier.size() == 8 ? mobileBarcode
+                                                        : citizenCertificate) +
+           element("CarrierId1", carrier) + element("CarrierId2", carrier) +
+           element("PrintMark", printed ? "Y" : "N") +
+           (donated ? element("NPOBAN", sale["loveid"].text().remove(u' ')) : QString());
+}
+
+QString head(Store &store, const Row &company, const Row &sale) {
+    QString elements = element("InvoiceNumber", invoiceNumberOf(sale));
+    elements += element("InvoiceDate", dateOf(sale["tradedate"], "交易日期"));
+    elements += element("InvoiceTime", timeOf(sale["tradetime"], "交易時間"));
+    const QString random = checked(sale["chkcode"], "[0-9]{4}|AAAA", "隨機碼");
+    const QString seller = sellerOf(company), buyer = buyerOf(sale);
+    elements += party("Seller", seller, checked(company["titlename"].text().simplified(), ".+", "公司名稱"),
+                      company["addresss"].text(), company["tel1"].text());
+    QString name =
+        store.readValue("SELECT ctmname FROM ctm WHERE ctmno=?", {sale["ctmno"]}).text().simplified();
+    if (name.isEmpty()) name = buyer == consumer ? random : buyer;
+    elements += party("Buyer", buyer, name);
+    return elements + element("InvoiceType", "07") + delivery(sale) + element("RandomNumber", random);
+}
+
+QString details(const Shop &shop, const Row &sale) {
+    const Rows lines =
+        shop.store.read("SELECT goodno, tradeqty, saleprice, dtype FROM opitem WHERE tradeno=? "
+                        "ORDER BY line_no, id",
+                        {sale["tradeno"]});
+    require(!lines.empty(), "沒有貨品明細");
+    require(int(lines.size()) <= mostLines, QString("貨品明細超過 %1 筆").arg(mostLines));
+    const int quantities = shop.settings.number(Setting::sys_qty_decimals),
+              prices = shop.settings.number(Setting::sys_price_decimals),
+              amounts = shop.settings.number(Setting::sys_amount_decimals);
+    QString items;
+    int place = 0;
+    for (const Row &line : lines) {
+        const Decimal quantity = line["tradeqty"].number(), price = line["saleprice"].number();
+        const bool taxOnTop = sale["taxmark"].integer() == 1 && line["dtype"].isBlank();
+        const Decimal percent = 100 + (taxOnTop ? taxRateOf(sale) : Decimal());
+        const Value name =
+            shop.store.readValue("SELECT goodname FROM goods WHERE goodno=?", {line["goodno"]});
+        const QString sequence = QString::number(++place).rightJustified(3, u'0');
+        items += around(
+            "ProductItem",
+            element("Description", name.text()) + element("Quantity", quantity.text(quantities)) +
+                element("UnitPrice", price.text(prices)) +
+                element("Amount", Decimal::ratio(quantity * percent, price, 100, amounts).text(amounts)) +
+                element("SequenceNumber", sequence));
+    }
+    return items;
+}
+
+/// Whole dollars that add up: what rounding leaves over goes to the largest of the three sales amounts.
+QString totals(const Row &sale) {
+    const auto dollars = [&](const char *field) { return sale[field].number().rounded(0); };
+    const Decimal total = dollars("tamount");
+    require(dollars("tax3") >= 0 || total >= 0, "稅額為負數");
+    const Decimal tax = std::max(dollars("tax3"), Decimal()); // rounded lines can leave a tax below 0
+    std::array sales{dollars("saleamo"), dollars("freeamo"), dollars("zeroamo")};
+    const Decimal rest = total - tax - sales[0] - sales[1] - sales[2];
+    *std::ranges::max_element(sales, {}, &Decimal::abs) += rest;
+    require(taxRateOf(sale) > 0, "稅率為負數");
+    return element("SalesAmount", sales[0].text(0)) + element("FreeTaxSalesAmount", sales[1].text(0)) +
+           element("ZeroTaxSalesAmount", sales[2].text(0)) + element("TaxType", "9") +
+           element("TaxRate", (taxRateOf(sale) / 100).text(2)) + element("TaxAmount", tax.text(0)) +
+           element("TotalAmount", total.text(0));
+}
+
+QString issue(const Shop &shop, const Row &company, const Row &sale) {
+    QString elements = around("Main", head(shop.store, company, sale));
+    elements += around("Details", details(shop, sale));
+    return elements + around("Amount", totals(sale));
+}
+
+QString cancel(const Shop &, const Row &company, const Row &sale) {
+    const QString reason = QString::fromStdU32String(
+        sale["badrem"].text().simplified().toStdU32String().substr(0, longestReason));
+    QString elements = element("CancelInvoiceNumber", invoiceNumberOf(sale));
+    elements += element("InvoiceDate", dateOf(sale["tradedate"], "交易日期"));
+    elements += element("BuyerId", buyerOf(sale));
+    elements += element("SellerId", sellerOf(company));
+    elements += element("CancelDate", dateOf(sale["brecpdate"], "作廢日期"));
+    elements += element("CancelTime", timeOf(sale["btime"], "作廢時間"));
+    return elements + element("CancelReason", reason.isEmpty() ? "作廢" : reason) + element("Remark");
+}
+
+/// What differs between the messages.
+struct Kind {
+    const char *code, *root;
+    QString (*elements)(const Shop &, const Row &company, const Row &sale);
+    Setting folder;
+    const char *mark; ///< field of the sale
+};
+
+Kind kindOf(InvoiceMessage message) {
+    if (message == InvoiceMessage::Issue)
+        return {"C0401", "Invoice", issue, Setting::einv_issue_export_path, "transmk"};
+    return {"C0501", "CancelInvoice", cancel, Setting::einv_void_export_path, "btransmk"};
+}
+}
+
+void writeTaxFile(const Shop &shop, Setting folder, const QString &name, const QByteArray &bytes) {
+    const QString typed = shop.settings.text(folder).trimmed();
+    if (typed.isEmpty()) throw std::runtime_error("未設定轉檔路徑,請至電子發票傳輸參數設定");
+    const QDir place(realPath(shop.folder, typed));
+    QSaveFile file(place.filePath(name));
+    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
+        throw std::runtime_error(
+            ("轉檔路徑不存在或無法寫入,請檢查:\n" + QDir::toNativeSeparators(place.path())).toStdString());
+}
+
+void recptranxml(const Shop &shop, const QString &number, InvoiceMessage message) {
+    const Kind kind = kindOf(message);
+    const Row company = shop.store.readOne("SELECT * FROM company ORDER BY id LIMIT 1");
+    require(bool(company), "未設定公司資料");
+    const Row sale = shop.store.find("outp", "tradeno", number);
+    require(bool(sale), "查無此銷貨單據");
+
+    const QByteArray bytes = document(kind.code, kind.root, kind.elements(shop, company, sale));
+    const QString name =
+        QString("%1_v%2_%3.xml").arg(kind.code, QString(version).remove(u'.'), invoiceNumberOf(sale));
+    writeTaxFile(shop, kind.folder, name, bytes);
+    shop.store.write(
+        [&] { shop.store.execute(QString("UPDATE outp SET %1=1 WHERE id=?").arg(kind.mark), {sale["id"]}); });
+}

@@ -1,0 +1,65 @@
+#pragma once
+#include "framework/forms/form.h"
+#include "invoice/window_list.h"
+#include "support/test_desk.h"
+#include <QAbstractButton>
+#include <QTableView>
+
+/// A shop with a company and the windows of the invoices.
+struct InvoiceDesk : testing::Test, TestDesk {
+    InvoiceDesk() {
+        addInvoiceWindows(windows);
+        shop.settings.set(Setting::sys_amount_decimals, "0");
+        shop.add("company", {{"titleno", "01"}, {"titlename", "好味餅店"}, {"idno", "04595257"}});
+    }
+
+    /// Opens a window, works in it and closes it.
+    void in(const char *name, const std::function<void(QWidget &)> &work) {
+        inDialog([&](QWidget &window) {
+            work(window);
+            static_cast<QDialog &>(window).done(0);
+        });
+        desk.open(name);
+    }
+    static void click(QWidget &window, const char *button) {
+        window.findChild<QAbstractButton *>(button)->click();
+    }
+    static Form &form(QWidget &window) { return *window.findChild<Form *>(); }
+    static QTableView &grid(QWidget &window) { return *window.findChild<QTableView *>(); }
+    /// What one column of the window's list shows, from top to bottom.
+    static QString column(QWidget &window, int place) {
+        QStringList cells;
+        const QAbstractItemModel *model = grid(window).model();
+        for (int row = 0; row < model->rowCount(); ++row) cells << model->index(row, place).data().toString();
+        return cells.join('|');
+    }
+
+    /// A sale of today, of 105 dollars with the tax in them, unless `more` says otherwise.
+    void sell(const QString &number, const QString &invoice, const Row &more = {}) {
+        Row sale = shop.store.blank("outp");
+        sale.take({{"tradeno", number},
+                   {"recpno", invoice},
+                   {"rem", '/' + invoice},
+                   {"tradedate", shop.clock.today()},
+                   {"tradetime", "09:30"},
+                   {"chkcode", "0042"},
+                   {"taxmark", 2},
+                   {"taxrate", 5},
+                   {"amount", 105},
+                   {"taxamount", 105},
+                   {"saleamo", 105},
+                   {"tamount", 105}});
+        sale.take(more);
+        shop.store.write([&] { shop.store.insert("outp", sale); });
+        shop.add("opitem", {{"tradeno", number}, {"goodno", "A"}, {"tradeqty", 1}, {"saleprice", 105}});
+    }
+    QString fileWith(const QByteArray &bytes) {
+        QFile file(shop.folder.filePath("A list with a rather long Name, in both cases.csv"));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+        return file.fileName();
+    }
+    qint64 count(const char *table) {
+        return shop.store.readValue(QString("SELECT count(*) FROM ") + table).integer();
+    }
+};

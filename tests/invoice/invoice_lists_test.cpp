@@ -1,0 +1,95 @@
+#include "devices/printers.h"
+#include "invoice_desk.h"
+#include "trade/invoice_book.h"
+#include <QPrinter>
+#include <QProcess>
+
+namespace {
+struct InvoiceListsTest : InvoiceDesk {
+    const QDir papers{shop.folder.filePath("pdf")};
+
+    InvoiceListsTest() {
+        shop.devices.openPrinter = openPrinter;
+        shop.devices.reportPrinter.name = "file:" + papers.path();
+    }
+    /// The pages that the window prints, with single blanks between their words.
+    QStringList printed(QWidget &window) {
+        click(window, "prtbtn");
+        const QString file = papers.filePath(window.windowTitle() + ".pdf");
+        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
+            QFile::copy(file, folder + '/' + window.objectName() + ".pdf");
+        QProcess reader;
+        reader.start("pdftotext", {"-layout", file, "-"});
+        reader.waitForFinished(60000);
+        QStringList pages = QString::fromUtf8(reader.readAllStandardOutput()).split('\f', Qt::SkipEmptyParts);
+        for (QString &page : pages) page = page.simplified();
+        return pages;
+    }
+};
+}
+
+#define EXPECT_HOLDS(page, words) EXPECT_TRUE((page).contains(words)) << (page).toStdString()
+
+TEST_F(InvoiceListsTest, ListsTheInvoicesOfAShiftWithTheirTax) {
+    shop.settings.set(Setting::tax_included_show_tax, true);
+    sell("S1", "AB00000001", {{"schno", "早班"}, {"tamount", 100}});
+    sell("S2", "AB00000002",
+         {{"schno", "早班二"}, {"taxmark", 1}, {"amount", 4000000}, {"tax", 200000}, {"tamount", 4200000}});
+    sell("S3", "AB00000003", {{"schno", "晚班"}});
+    sell("S4", "AB00000004", {{"schno", "晚班"}, {"outmark", 1}});
+    in("chkrecp", [&](QWidget &window) {
+        form(window).setValue("lcschno", "早班");
+        click(window, "load");
+        picture(window, "chkrecp");
+        EXPECT_EQ(column(window, 5), "5|200,000");
+        EXPECT_EQ(column(window, 6), "95|4,000,000");
+        EXPECT_HOLDS(printed(window).value(0), "AB00000002 4,200,000 200,000 4,000,000");
+
+        shop.messages.asked.clear();
+        form(window).setValue("state", 2);
+        click(window, "load");
+        click(window, "prtbtn");
+        EXPECT_EQ(column(window, 3), "");
+        EXPECT_TRUE(shop.messages.asked.isEmpty());
+        form(window).setValue("lcschno", "");
+        click(window, "load");
+        EXPECT_EQ(column(window, 3), "AB00000004");
+    });
+}
+
+TEST_F(InvoiceListsTest, TheTwoPartListHasAPageForEachTrack) {
+    QString pages;
+    for (int number = 10; number <= 20; ++number) pages += QString("/AB000000%1").arg(number);
+    sell("S1", "AB00000003", {{"rem", "/AB00000001/AB00000002/AB00000003"}});
+    sell("S2", "AB00000004", {{"tamount", 310}, {"taxamount", 210}, {"taxamount0", 30}});
+    sell("S3", "AB00000020", {{"rem", pages}, {"outmark", 1}});
+    sell("S4", "AB00000021", {{"taxmark", 1}});
+    sell("S5", "CD00000001", {{"outmark", 1}});
+    sell("S6", "CD00000002", {{"tradedate", QDate(2026, 3, 31)}});
+    sell("S7", "CD00000003", {{"tradedate", QDate(2026, 4, 1)}});
+    in("precplista", [&](QWidget &window) {
+        picture(window, "precplista");
+        const QStringList paper = printed(window);
+        ASSERT_EQ(paper.size(), 2);
+        EXPECT_HOLDS(paper[0], "115 年 3 月 字軌 AB");
+        EXPECT_HOLDS(paper[0], "16 AB00000001 AB00000020 415 315 100 15 AB00000010,");
+        EXPECT_HOLDS(QString(paper[1]).remove(' '), "AB00000019,AB00000020,CD00000001");
+        EXPECT_HOLDS(paper[1], "31 CD00000002 CD00000002 105 105 0 5");
+        EXPECT_HOLDS(paper[1], "520 420 100 20");
+
+        form(window).setValue("cmonthno", 2);
+        click(window, "prtbtn");
+        EXPECT_EQ(shop.messages.last(), "S 查無資料");
+        form(window).setValue("cmonthno", 13);
+        click(window, "prtbtn");
+        EXPECT_EQ(shop.messages.last(), "S 輸入查詢月份不正確,請檢查");
+    });
+}
+
+TEST_F(InvoiceListsTest, PrintsTheBlankRanges) {
+    InvoiceBooks(shop).buy({"AB", "1", "50"});
+    sell("S1", "AB00000007");
+    in("pblankrecp", [&](QWidget &window) {
+        EXPECT_HOLDS(printed(window).value(0), "000001 AB 00000001 00000006 000001 AB 00000008 00000050");
+    });
+}

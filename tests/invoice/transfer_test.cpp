@@ -1,0 +1,93 @@
+#include "invoice_desk.h"
+#include "trade/invoice_book.h"
+#include <QDesktopServices>
+#include <QTextBrowser>
+
+namespace {
+struct TransferTest : InvoiceDesk {
+    const QDir out{shop.folder.filePath("out")};
+
+    TransferTest() { out.mkpath("."); }
+    QString files() const { return out.entryList(QDir::Files).join(' '); }
+};
+constexpr int invoiceColumn = 5, reasonColumn = 11;
+}
+
+TEST_F(TransferTest, WritesTheTickedInvoicesAndSaysWhyNot) {
+    sell("S1", "AB00000001", {{"tradedate", QDate(2020, 1, 1)}, {"idno", "12345675"}, {"schno", "早班"}});
+    sell("S2", "AB00000002", {{"chkcode", ""}});
+    sell("S3", "AB00000003", {{"outmark", 1}, {"brecpdate", QDate(2026, 3, 16)}, {"btime", "10:00"}});
+    sell("S4", "");
+    in("erecpup1", [&](QWidget &window) {
+        click(window, "load");
+        EXPECT_EQ(column(window, invoiceColumn), "AB00000001|AB00000002|AB00000003");
+        click(window, "all");
+        click(window, "transfer");
+        EXPECT_EQ(shop.messages.last(), "W轉檔失敗!\n未設定轉檔路徑,請至電子發票傳輸參數設定");
+
+        shop.settings.set(Setting::einv_issue_export_path, out.path());
+        shop.settings.set(Setting::einv_void_export_path, out.path());
+        QAbstractItemModel *list = grid(window).model();
+        list->setData(list->index(2, 0), Qt::Unchecked, Qt::CheckStateRole);
+        form(window).setValue("state", 2); // counts when the list is loaded again
+        click(window, "transfer");
+        EXPECT_EQ(files(), "C0401_v31_AB00000001.xml");
+        EXPECT_EQ(column(window, reasonColumn), "|隨機碼未輸入|");
+        EXPECT_EQ(shop.messages.last(), "W1 張發票未轉檔:\nAB00000002  隨機碼未輸入");
+        window.resize(1024, 768);
+        picture(window, "erecpup1");
+
+        click(window, "load");
+        click(window, "all");
+        click(window, "transfer");
+        EXPECT_EQ(files(), "C0401_v31_AB00000001.xml C0501_v31_AB00000003.xml");
+
+        shop.settings.set(Setting::einv_skip_same_day_void, true);
+        form(window).setValue("state", 1);
+        click(window, "load");
+        form(window).setValue("xendno", QDate(2019, 1, 1));
+        click(window, "load");
+        EXPECT_EQ(shop.messages.last(), "S查無資料");
+        EXPECT_EQ(column(window, invoiceColumn), "AB00000001|AB00000002");
+    });
+    EXPECT_EQ(shop.store.readValue("SELECT group_concat(transmk || btransmk) FROM outp").text(),
+              "10,00,01,00");
+}
+
+TEST_F(TransferTest, AsksBeforeNumbersBelowTheCounterAreReportedBlank) {
+    InvoiceBooks books(shop);
+    books.buy({"AB", "1", "50"});
+    sell("S1", books.take(InvoiceKind::Roll, shop.clock.today(), 3).last());
+    in("pblankrecp", [&](QWidget &window) {
+        picture(window, "pblankrecp");
+        shop.messages.answers = {Answer::Yes, Answer::No, Answer::Yes};
+        click(window, "export");
+        EXPECT_TRUE(shop.messages.last().startsWith("S 轉檔失敗!\n未設定轉檔路徑"));
+        shop.settings.set(Setting::einv_blank_export_path, out.path());
+        click(window, "export");
+        EXPECT_TRUE(shop.messages.last().startsWith("N其中 2 個號碼"));
+        EXPECT_EQ(files(), "");
+        click(window, "export");
+        EXPECT_EQ(shop.messages.last(), "S 轉檔完成!");
+        EXPECT_EQ(files(), "E0402__11504.csv");
+    });
+}
+
+TEST_F(TransferTest, AnOutsidePlatformOpensInTheBrowser) {
+    QTextBrowser browser;
+    QUrl opened;
+    QObject::connect(&browser, &QTextBrowser::anchorClicked, [&](const QUrl &page) { opened = page; });
+    QDesktopServices::setUrlHandler("https", &browser, "anchorClicked");
+    shop.settings.set(Setting::einv_upload_channel, '1');
+    in("erecpmodule", [&](QWidget &menu) {
+        picture(menu, "erecpmodule");
+        click(menu, "pblankrecp");
+        EXPECT_EQ(shop.messages.last(), "S 請至第三方平台操作轉出");
+        click(menu, "erecpup");
+        EXPECT_TRUE(shop.messages.last().contains("未設定第三方平台的網址"));
+        shop.settings.set(Setting::einv_platform_url, "https://platform.test/shop/");
+        click(menu, "erecpup");
+    });
+    QDesktopServices::unsetUrlHandler("https");
+    EXPECT_EQ(opened.toString(), "https://platform.test/shop/webrecpps.aspx");
+}

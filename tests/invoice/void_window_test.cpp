@@ -1,0 +1,58 @@
+#include "invoice_desk.h"
+#include "trade/void.h"
+
+using VoidWindowTest = InvoiceDesk;
+
+TEST_F(VoidWindowTest, VoidsTheChosenInvoiceOfTheDayOnce) {
+    sell("S1", "AB00000001");
+    sell("S2", "AB00000002");
+    sell("S3", "");
+    sell("S4", "AB00000004", {{"outmark", 1}});
+    sell("S5", "AB00000005", {{"tradedate", QDate(2026, 3, 15)}});
+    in("badrecp", [&](QWidget &window) {
+        EXPECT_EQ(column(window, 0), "S1|S2");
+        click(window, "void");
+        EXPECT_EQ(shop.messages.last(), "S未選擇銷貨單據!");
+        grid(window).selectRow(1);
+        picture(window, "badrecp");
+        click(window, "void");
+        EXPECT_EQ(shop.messages.last(), "S作廢成功!");
+        EXPECT_EQ(column(window, 0), "S1");
+
+        grid(window).selectRow(0);
+        TestShop other(shop.path);
+        voidSale(other, "S1");
+        click(window, "void");
+        EXPECT_EQ(shop.messages.last(), "S 此單據已經作廢,不可重複作廢");
+
+        form(window).setValue("tradedate", QDate(2026, 3, 15));
+        click(window, "find");
+        EXPECT_EQ(column(window, 0), "S5");
+    });
+}
+
+TEST_F(VoidWindowTest, AnEInvoiceNeedsItsReason) {
+    shop.settings.set(Setting::einv_enabled, true);
+    shop.settings.set(Setting::einv_print_format, true);
+    sell("S1", "AB00000001");
+    in("badrecp", [&](QWidget &window) {
+        grid(window).selectRow(0);
+        inDialog([&](QWidget &note) { type(note, "\r"); });
+        click(window, "void");
+        EXPECT_EQ(shop.messages.last(), "S 列印電子發票須註明作廢原因!");
+        EXPECT_EQ(column(window, 0), "S1");
+
+        inDialog([&](QWidget &note) {
+            form(note).setValue("btime", "25:00");
+            picture(note, "badrecprem");
+            type(note, "wrong id\r");
+            EXPECT_TRUE(shop.messages.last().contains("作廢時間有誤"));
+            form(note).setValue("btime", "9:45");
+            type(note, "\r\r");
+        });
+        click(window, "void");
+    });
+    const Row sale = shop.store.find("outp", "tradeno", "S1");
+    EXPECT_EQ(sale["brecpdate"].text() + ' ' + sale["btime"].text() + ' ' + sale["badrem"].text(),
+              "2026-03-16 09:45 wrong id");
+}
