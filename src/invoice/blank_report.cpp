@@ -57,6 +57,6 @@ void addBlankReport(WindowTable &windows) {
                                              {"啟始號碼", "init3", 50},
                                              {"終止號碼", "final3", 50}},
                                  .rows = ranges,
-                                 .buttons = {{"export", "轉檔(&T)", "Write &the file", writeFile}},
+                                 .buttons = {{"export", "轉檔(&B)", "Write the &blanks", writeFile}},
                              });
 }

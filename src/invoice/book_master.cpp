@@ -14,8 +14,9 @@ std::vector<FormField> fields() {
         lookup("公司代號", "titleno", "", "company").shows("titlename").readOnly().span(12),
         section("發票號碼")};
     std::ranges::move(monthFields(), std::back_inserter(all));
+    all.back() = all.back().note(monthHint);
     all.insert(all.end(),
-               {text("發票字軌", "rphead3").span(3), text("啟始號碼", "init3").span(5),
+               {text("發票字軌", "rphead3").span(4), text("啟始號碼", "init3").span(4),
                 text("~", "final3").span(4), text("目前號碼", "nowcount3").note("(最後開出的號碼)").span(8)});
     return all;
 }

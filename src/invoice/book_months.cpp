@@ -1,8 +1,8 @@
 #include "invoice/book_months.h"
 
 std::vector<FormField> monthFields() {
-    return {field::text("始迄月份", "brecpmoth").width(6).span(3),
-            field::text("~", "erecpmoth").width(6).note("(例如：101年10月，請輸入 10110)").span(9)};
+    return {field::text("始迄月份", "brecpmoth").width(6).span(4),
+            field::text("~", "erecpmoth").width(6).span(8)};
 }
 
 void proposeLastMonth(Form &form) {

@@ -54,7 +54,7 @@ std::optional<Value> enterCarrier(const Desk &desk, const Values &) {
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] { attempt(desk.shop, confirm); })->setObjectName("ok");
-    dialog.setMinimumWidth(theme::px(520));
+    dialog.setMinimumWidth(theme::px(600));
     return dialog.ask(form) ? std::optional<Value>(1) : std::nullopt;
 }
 

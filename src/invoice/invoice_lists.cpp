@@ -52,9 +52,9 @@ Row firstCompany(Store &store) {
 
 /// The 31 days of one track at one register.
 Rows emptyPage(const QString &track, const QString &till) {
-    Row day = blankRow({"dayno", "brecpno", "erecpno", "cashpay", "cpay", "moneypay", "crdno", "badrem",
-                        "taxtype", "rtradeno", "remark", "tamount", "machno", "badrec", "taxamount",
-                        "taxamount0", "ramount1", "ramount2", "tax2"});
+    Row day = blankRow({"dayno",     "brecpno",    "erecpno",  "cashpay",  "cpay",    "moneypay", "crdno",
+                        "badrem",    "taxtype",    "rtradeno", "remark",   "tamount", "machno",   "badrec",
+                        "taxamount", "taxamount0", "ramount1", "ramount2", "tax2",    "badlist"});
     for (const char *sum : {"cashpay", "cpay", "moneypay", "tamount", "taxamount", "taxamount0", "ramount1",
                             "ramount2", "tax2"})
         day.set(sum, Decimal());
@@ -122,6 +122,7 @@ Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
             for (const auto &[other, otherDays] : pages)
                 if (other.second == page.second) voided += otherDays[at].voided;
             lines[at].set("badrec", voided.join(u','));
+            lines[at].set("badlist", voided.join(", ")); // the same, for lines to break between the numbers
         }
         rows.insert(rows.end(), lines.begin(), lines.end());
     }

@@ -96,7 +96,7 @@ void addTaxListImports(WindowTable &windows) {
                                  .name = "getrecpseq2",
                                  .title = "發票字軌資料匯入視窗",
                                  .fields = monthFields(),
-                                 .notes = {"註:可至財政部平台登入營業人管理專區後台->電子",
+                                 .notes = {monthHint, "註:可至財政部平台登入營業人管理專區後台->電子",
                                            "發票專用字軌取號->查詢->下載.CSV檔再做匯入"},
                                  .missing = "S 匯入檔案不存在,請檢查",
                                  .run = importTracks,
@@ -107,7 +107,8 @@ void addTaxListImports(WindowTable &windows) {
                     {
                         .name = "loveimport",
                         .title = "愛心碼資料匯入",
-                        .fileCaption = "匯入檔案路徑及名稱",
+                        .fields = {field::section("匯入檔案路徑及名稱")},
+                        .fileCaption = "檔案",
                         .notes = {"匯入說明:", "1.資料檔案採用CSV格式匯入",
                                   "2.下載請至國稅局的網站->查詢愛心碼頁面", "->下載社福團體愛心碼清冊(.CSV)"},
                         .button = "匯入資料",

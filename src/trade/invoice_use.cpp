@@ -8,7 +8,7 @@ constexpr qint64 highestNumber = 99'999'999;
 constexpr qint64 mostPages = 999; ///< of one invoice
 
 bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
-bool isLetter(QChar c) { return c.unicode() < 128 && c.isLetter(); }
+bool isLetter(QChar c) { return (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z'); }
 
 /// Hands over the track and the number of every invoice number in a text: two letters and eight digits.
 template<class Found>
@@ -28,8 +28,11 @@ struct Bearer {
     const char *table, *date;
     const char *numbers; ///< SQL for a text with all invoice numbers of one document
 };
-constexpr Bearer bearers[] = {{"outp", "tradedate", "recpno || '/' || rem"},
-                              {"preout", "datadate", "recpno"}};
+/// The rem of most sales only repeats their one number, and is left out for speed.
+constexpr Bearer bearers[] = {
+    {"outp", "tradedate",
+     "iif(length(rem) = length(recpno) + 1 AND instr(rem, recpno), recpno, recpno || '/' || rem)"},
+    {"preout", "datadate", "recpno"}};
 }
 
 NumberRange NumberRange::ofBook(const Row &book, const std::string &group) {

@@ -101,3 +101,18 @@ TEST_F(CarrierTest, TheImportReplacesAllCodesOrNone) {
     for (int i = 0; i < codes[0].size(); ++i) cells << codes[0].at(i).text();
     EXPECT_EQ(cells.join('|'), "愛心協會,北區|0123|愛心|04140854|臺北市");
 }
+
+TEST_F(CarrierTest, ImportsTheMinistrysOwnList) {
+    const QString list = qEnvironmentVariable("DONATION_CODES");
+    if (list.isEmpty()) GTEST_SKIP() << "DONATION_CODES names no downloaded list";
+    in("loveimport", [&](QWidget &window) {
+        form(window).setValue("file", list);
+        click(window, "import");
+    });
+    EXPECT_EQ(shop.messages.last(), "S 匯入完成");
+    QFile file(list);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(count("lovecode"), file.readAll().trimmed().count('\n'));
+    EXPECT_FALSE(
+        shop.store.readOne("SELECT id FROM lovecode WHERE loveid = '' OR loveid || vat GLOB '*[^0-9]*'"));
+}
