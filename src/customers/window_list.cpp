@@ -2,6 +2,7 @@
 
 void addCustomerWindow(WindowTable &windows);
 void addCustomerImport(WindowTable &windows);
+void addMailingLabels(WindowTable &windows);
 void addCustomerPickers(WindowTable &windows);
 void addCustomerReports(WindowTable &windows);
 void addLedgerDocuments(WindowTable &windows);
@@ -16,6 +17,7 @@ void addCustomerMenus(WindowTable &windows);
 void addCustomerWindows(WindowTable &windows) {
     addCustomerWindow(windows);
     addCustomerImport(windows);
+    addMailingLabels(windows);
     addCustomerPickers(windows);
     addCustomerReports(windows);
     addLedgerDocuments(windows);

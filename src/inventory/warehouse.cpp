@@ -30,6 +30,14 @@ void addWarehouseWindows(WindowTable &windows) {
                                 .fields = {lookup("庫別代號", "stno", "seekstock", "stock").span(12)},
                                 .script = "stdforms",
                             });
+    addQueryDialog(windows, {
+                                .name = "chostno",
+                                .title = "庫別選擇視窗",
+                                .table = "stock",
+                                .key = "stno",
+                                .fields = {lookup("庫別代號", "stno", "seekstock", "stock").span(12)},
+                                .takesProposal = true,
+                            });
     addPicker(windows, {
                            .name = "seekstock",
                            .title = "庫別選擇視窗",

@@ -1,8 +1,10 @@
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "framework/kinds/field_popup.h"
 #include "framework/kinds/picture_window.h"
 #include "framework/kinds/record_import_window.h"
 #include "framework/kinds/record_window.h"
+#include "trade/own_barcodes.h"
 
 using namespace field;
 
@@ -75,6 +77,17 @@ void nameLevels(RecordWindow &window) {
         window.form().setCaption(price, {});
 }
 
+/// A double click on the caption of the barcode or of the maker's code fills in one of the shop's own.
+void offerOwnBarcodes(RecordWindow &window) {
+    Form &form = window.form();
+    QObject::connect(&form, &Form::captionDoubleClicked, &window, [&](const QString &name) {
+        const std::string column = name.toStdString();
+        if (column != "gbarcode" && column != "sgoodno") return;
+        attempt(window.shop(),
+                [&] { form.setValue(column, takeOwnBarcode(window.shop().store, form.typed(column))); });
+    });
+}
+
 /// A barcode may stand for several goods, but seldom on purpose.
 void warnOfBarcode(RecordWindow &window, const std::string &column) {
     if (column != "gbarcode") return;
@@ -138,7 +151,11 @@ void addGoodsWindow(WindowTable &windows) {
                              window.desk().open("looksqty", {window.form().value("goodno")});
                          },
                          RecordButton::Always, keepsStock, "查詢各個分倉庫存"}},
-            .opened = nameLevels,
+            .opened =
+                [](RecordWindow &window) {
+                    nameLevels(window);
+                    offerOwnBarcodes(window);
+                },
             .fresh = [](RecordWindow &window,
                         Row &goods) { goods.set("datadate", window.shop().clock.today()); },
             .filled = warnOfBarcode,

@@ -2,8 +2,20 @@
 
 void addGoodsWindow(WindowTable &windows);
 void addGoodsPickers(WindowTable &windows);
+void addCataloguePages(WindowTable &windows);
+void addSerialRegister(WindowTable &windows);
+void addSerialPickers(WindowTable &windows);
+void addSerialBatches(WindowTable &windows);
+void addSerialReports(WindowTable &windows);
+void addGoodsLabels(WindowTable &windows);
 
 void addMerchandiseWindows(WindowTable &windows) {
     addGoodsWindow(windows);
     addGoodsPickers(windows);
+    addCataloguePages(windows);
+    addSerialRegister(windows);
+    addSerialPickers(windows);
+    addSerialBatches(windows);
+    addSerialReports(windows);
+    addGoodsLabels(windows);
 }

@@ -46,6 +46,11 @@ std::vector<Table> schema::goodsTables() { return {
     N("promdis", 14, 4)
 }, {{"goodn", "goodno"}, {"goodbc", "gbarcode"}, {"goodna", "goodname"}, {"goodsg", "sgoodno"}, {"goodpg", "pgoodno"}, {"goodk", "kindno"}, {"goodu", "unit"}}},
 
+// One row with the last twelve digits of the shop's own EAN-13 codes.
+{"ST", "gean13", {
+    C("eanno", 12)
+}},
+
 // Sales-screen catalogue pages.
 {"ST", "posgset", {
     C("thno", 10), C("thname", 20),

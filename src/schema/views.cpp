@@ -6,7 +6,7 @@ using schema::View;
 // Browse lists (_bv), pickers (_sv), whole tables (_tv), and edit views (_v) of headers and their lines.
 const View all[] = {
     {"outp_v", "outp", "", "tradeno", "", "tradeno"},
-    {"outp_sv", "outp", "tradeno >= :key AND outmark <> 1", "tradeno"},
+    {"outp_sv", "outp", "tradeno >= :key AND outmark = 0", "tradeno"},
     {"opitem_v", "opitem", "tradeno = :key", "tradeno, line_no", "", "tradeno, pkno"},
     {"toutp_v", "toutp", "", "tradeno", "", "tradeno"},
     {"topitem_v", "topitem", "tradeno = :key", "tradeno, line_no", "", "tradeno, pkno"},

@@ -1,23 +1,11 @@
-#include "all_windows.h"
 #include "support/source_file.h"
-#include "support/test_desk.h"
+#include "support/whole_program.h"
 #include "trade/ledger.h"
 #include <QLabel>
 #include <QLineEdit>
-#include <QRadioButton>
 
 namespace {
-struct RecordImportTest : testing::Test, TestDesk {
-    RecordImportTest() { windows = allWindows(); }
-
-    static void click(QWidget &window, const QString &caption) {
-        for (auto *button : window.findChildren<QAbstractButton *>())
-            if (button->text() == caption) return button->click();
-        ADD_FAILURE() << "no button " << caption.toStdString();
-    }
-    static void put(QWidget &window, const QString &name, const QString &text) {
-        window.findChild<QLineEdit *>(name)->setText(text);
-    }
+struct RecordImportTest : WholeProgram {
     QString told(QWidget &window) {
         click(window, "匯入");
         return shop.messages.last();

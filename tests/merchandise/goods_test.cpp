@@ -151,3 +151,20 @@ TEST_F(GoodsTest, Opens) {
         }
     }
 }
+
+TEST_F(GoodsTest, ADoubleClickOnTheCaptionMakesABarcode) {
+    inGoods([&](RecordWindow &window) {
+        const auto make = [&](const QString &column) {
+            QTest::mouseDClick(window.findChild<QWidget *>(column + "_caption"), Qt::LeftButton);
+            return window.form().value(column.toStdString()).text();
+        };
+        EXPECT_EQ(make("gbarcode"), "");
+        EXPECT_TRUE(shop.messages.asked.isEmpty()) << "not while browsing";
+        window.press("newbtn");
+        window.form().setValue("gbarcode", "200000000001");
+        EXPECT_EQ(make("gbarcode"), "2000000000015");
+        EXPECT_EQ(make("goodname"), "");
+        EXPECT_EQ(make("sgoodno"), "2000000000022");
+        window.press("abortbtn");
+    });
+}

@@ -31,6 +31,9 @@ Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view tab
 }
 
 bool Form::eventFilter(QObject *watched, QEvent *event) {
+    if (event->type() == QEvent::MouseButtonDblClick)
+        for (const Entry &each : m_entries)
+            if (each.caption == watched && open(each)) emit captionDoubleClicked(each.editor->objectName());
     Entry *entry = entryOf(watched);
     if (!entry) return QWidget::eventFilter(watched, event);
     auto *line = qobject_cast<QLineEdit *>(watched);
@@ -215,6 +218,7 @@ void Form::applyState(Entry &entry) {
     entry.editor->setFocusPolicy(reachable ? Qt::StrongFocus : Qt::ClickFocus);
     mark(entry.editor, "readOnly", !typable(entry));
     if (entry.button) entry.button->setVisible(takesInput);
+    if (entry.search) entry.search->setVisible(takesInput);
 }
 
 void Form::focusFirst() {

@@ -59,6 +59,7 @@ signals:
     void edited(const QString &column);  ///< by the user, at every change
     void entered(const QString &column); ///< its editor has the focus
     void left(const QString &column);    ///< with a value that passed its check, changed since it was entered
+    void captionDoubleClicked(const QString &column); ///< of a field that takes input
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -71,6 +72,7 @@ private:
         QWidget *editor;
         QLabel *caption = nullptr;
         QToolButton *button = nullptr;
+        QToolButton *search = nullptr;
         QLabel *name = nullptr; ///< of the record that the code means
         bool locked = false;
         Value given = {};   ///< as it came, with decimals that the editor doesn't show
@@ -82,6 +84,7 @@ private:
     int captionWidthFrom(size_t field) const;
     Entry makeEntry(const FormField &field, int captionWidth);
     void watch(Entry &entry);
+    void watchSearch(Entry &entry);
     void prepareRange(Entry &begin, Entry &end);
     Entry *entryOf(const QObject *editor);
     const Entry *entryOf(std::string_view column) const;

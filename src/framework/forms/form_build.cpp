@@ -1,3 +1,4 @@
+#include "base/text.h"
 #include "framework/forms/form.h"
 #include "framework/forms/picture_box.h"
 #include "framework/widgets/option_group.h"
@@ -23,6 +24,17 @@ QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
     for (int i = 0; i < 12; ++i) grid->setColumnStretch(i, 1);
     if (!caption.isEmpty()) grid->addWidget(label(caption, "section"), 0, 0, 1, 12);
     return grid;
+}
+
+QToolButton *fieldButton(const QString &name, const char *picture, const QString &tip) {
+    auto *button = new QToolButton;
+    button->setProperty("kind", "picker");
+    button->setObjectName(name);
+    button->setIcon(icon(picture));
+    button->setIconSize({px(20), px(20)});
+    button->setToolTip(tip);
+    button->setFocusPolicy(Qt::NoFocus);
+    return button;
 }
 }
 
@@ -118,15 +130,13 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
         row->addWidget(label(suffix, "caption"));
     const bool picture = field.kind == FormField::Picture;
     if ((!field.picker.isEmpty() && !picture) || field.kind == FormField::Date) {
-        entry.button = new QToolButton;
-        entry.button->setProperty("kind", "picker");
-        entry.button->setObjectName(name + "_pick");
-        entry.button->setIcon(icon(field.kind == FormField::Date ? "date" : "find"));
-        entry.button->setIconSize({px(20), px(20)});
-        entry.button->setToolTip(field.tip);
-        entry.button->setFocusPolicy(Qt::NoFocus);
+        entry.button =
+            fieldButton(name + "_pick", field.kind == FormField::Date ? "date" : "find", field.tip);
         row->addWidget(entry.button);
     }
+    if (!field.query.isEmpty())
+        row->addWidget(entry.search =
+                           fieldButton(name + "_search", "list", text("按此鈕可查詢資料", "Search")));
     if (!field.tableName.empty()) {
         entry.name = label({}, "caption");
         entry.name->setObjectName(name + "_name");
@@ -181,6 +191,17 @@ void Form::watch(Entry &entry) {
     }
     if (entry.button)
         connect(entry.button, &QToolButton::clicked, this, [this, &entry] { lookUp(entry, true); });
+    if (entry.caption) entry.caption->installEventFilter(this);
+    if (entry.search) watchSearch(entry);
+}
+
+void Form::watchSearch(Entry &entry) {
+    const auto search = [this, &entry] {
+        if (open(entry)) ask(entry, entry.field->query, {}, false, true);
+    };
+    entry.editor->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(entry.editor, &QWidget::customContextMenuRequested, this, search);
+    connect(entry.search, &QToolButton::clicked, this, search);
 }
 
 void Form::prepareRange(Entry &begin, Entry &end) {
@@ -195,7 +216,7 @@ void Form::prepareRange(Entry &begin, Entry &end) {
     }
     for (QWidget *widget :
          {end.editor, static_cast<QWidget *>(begin.caption), static_cast<QWidget *>(end.caption)}) {
-        if (!widget) continue;
+        if (!widget || (widget == end.editor && end.search)) continue;
         widget->setContextMenuPolicy(Qt::CustomContextMenu);
         connect(widget, &QWidget::customContextMenuRequested, this, [&] { put(end, valueOf(begin)); });
     }

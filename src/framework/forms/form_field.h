@@ -41,7 +41,8 @@ struct FormField {
     std::function<Value(const Shop &)> start;         ///< what it holds when the window opens
     QString phraseGroup;                              ///< instead of the caption
 
-    QString tip; ///< of the picker's button
+    QString tip;   ///< of the picker's button
+    QString query; ///< dialog that a second button and a right click open, to search for the code
 
     /// The group of phrases for this field.
     QString phrasesOf() const { return phraseGroup.isEmpty() ? caption.trimmed() : phraseGroup; }
@@ -97,6 +98,9 @@ struct FormField {
     }
     FormField opens(QString window) const {
         return with([&](FormField &f) { f.picker = window; });
+    }
+    FormField searches(QString dialog) const {
+        return with([&](FormField &f) { f.query = dialog; });
     }
     FormField note(const char *text) const {
         return with([text = QString::fromUtf8(text)](FormField &f) {

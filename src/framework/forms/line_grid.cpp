@@ -144,7 +144,8 @@ void LineGrid::removeLine() {
     const int at = current();
     if (at < 0) return;
     m_model->remove(at);
-    if (m_model->desk.shop.settings.is(Setting::ui_grid_keep_line_no, '0')) m_model->number();
+    if (!m_model->table || m_model->desk.shop.settings.is(Setting::ui_grid_keep_line_no, '0'))
+        m_model->number();
     m_view->setCurrentIndex(m_model->index(std::max(0, at - 1), 0));
     emit edited();
 }

@@ -40,5 +40,8 @@ void checkLookups(const QString &window, const std::vector<FormField> &fields) {
 }
 
 void mentionPickers(WindowTable &windows, const std::vector<FormField> &fields) {
-    for (const FormField &each : fields) windows.mention(each.picker);
+    for (const FormField &each : fields) {
+        windows.mention(each.picker);
+        windows.mention(each.query);
+    }
 }

@@ -21,7 +21,8 @@ Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
     m_view->installEventFilter(this);
     connect(m_view, &QTableView::clicked, this, [this](const QModelIndex &cell) {
         if (m_spec.touch == PickerSpec::AnyCell ||
-            (m_spec.touch == PickerSpec::KeyCell && cell.column() == 0))
+            (m_spec.touch == PickerSpec::KeyCell && cell.column() == 0) ||
+            (m_spec.touch == PickerSpec::KeyAndName && cell.column() <= 1))
             accept();
     });
     connect(m_view, &QTableView::doubleClicked, this, &Picker::accept);

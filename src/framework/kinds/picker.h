@@ -8,8 +8,8 @@ class QTableView;
 
 /// A list from which one row is chosen, as data. See src/inventory/warehouse.cpp.
 struct PickerSpec {
-    enum Touch { AnyCell, KeyCell, Double };      ///< which touch chooses; OK and Enter always do
-    enum Cancel { AnswersEmpty, AnswersNothing }; ///< a look-up field is emptied, or keeps its text
+    enum Touch { AnyCell, KeyCell, KeyAndName, Double }; ///< which touch chooses; OK and Enter always do
+    enum Cancel { AnswersEmpty, AnswersNothing };        ///< a look-up field is emptied, or keeps its text
 
     QString name;
     QString title;

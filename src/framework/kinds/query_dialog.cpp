@@ -54,7 +54,7 @@ Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria, int a
                       condition.values);
 }
 
-static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
+static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec, const Values &arguments) {
     Dialog dialog(desk, spec.name, spec.title, spec.script);
     auto *form = dialog.add(new Form(dialog.desk, spec.fields, spec.table), 1);
     form->setState(Editing::Changing);
@@ -74,6 +74,7 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec) {
         desk.shop.messages.msgbox(spec.nothing);
     });
     dialog.setMinimumWidth(theme::px(640));
+    if (spec.takesProposal && !arguments.empty()) form->setValue(spec.key, arguments.front());
     if (spec.opened) spec.opened(*form, desk);
     if (!dialog.ask(form)) return std::nullopt;
 
@@ -100,5 +101,6 @@ void addQueryDialog(WindowTable &windows, const QuerySpec &spec) {
         for (const auto &[name, test] : spec.tests) names.field(name);
     }
     mentionPickers(windows, spec.fields);
-    windows.add(spec.name, [spec](const Desk &desk, const Values &) { return ask(desk, spec); });
+    windows.add(spec.name,
+                [spec](const Desk &desk, const Values &arguments) { return ask(desk, spec, arguments); });
 }

@@ -20,8 +20,9 @@ struct QuerySpec {
     bool alwaysLists = false;               ///< also one match, or none
     bool wildcards = true;                  ///< in Contains, "%" and "_" stand for any characters
     std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
-    QString nothing = {}; ///< said when nothing matches; the dialog then stays open
-    QString script = {};  ///< that it shares with other windows; empty: its own
+    QString nothing = {};       ///< said when nothing matches; the dialog then stays open
+    QString script = {};        ///< that it shares with other windows; empty: its own
+    bool takesProposal = false; ///< the key starts with the value that the dialog is opened with
 };
 
 /// The records that match what stands in these fields, in the order of their keys. `criteria` has a value for

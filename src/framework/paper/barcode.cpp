@@ -1,4 +1,5 @@
 #include "framework/paper/barcode.h"
+#include "trade/own_barcodes.h"
 #include <QPainter>
 #include <memory>
 #include <zint.h>
@@ -6,12 +7,8 @@
 namespace {
 bool isEan(const QByteArray &digits) {
     if (digits.size() != 13 && digits.size() != 8) return false;
-    int sum = 0, weight = 1;
-    for (auto digit = digits.crbegin(); digit != digits.crend(); ++digit, weight = 4 - weight) {
-        if (*digit < '0' || *digit > '9') return false;
-        sum += (*digit - '0') * weight;
-    }
-    return sum % 10 == 0;
+    const bool numeric = std::ranges::all_of(digits, [](char c) { return c >= '0' && c <= '9'; });
+    return numeric && eanCheckDigit(QString::fromLatin1(digits.chopped(1))) == QLatin1Char(digits.back());
 }
 
 int symbology(Code::Kind kind, const QByteArray &bytes) {

@@ -50,7 +50,10 @@ int resolution(const QPrinter &printer, const ReportLayout &layout) {
 
 void setPaper(QPrinter &printer, const Report &report) {
     const QSizeF paper = report.paper();
-    const bool landscape = paper.width() > paper.height() && report.layout().paper.height() > 0;
+    // Only a sheet of a standard size is turned: labels and forms run through the printer as wide as they
+    // are.
+    const bool sheet = QPageSize::id(paper.transposed(), QPageSize::Millimeter) != QPageSize::Custom;
+    const bool landscape = sheet && paper.width() > paper.height() && report.layout().paper.height() > 0;
     const QSizeF upright = landscape ? paper.transposed() : paper;
     printer.setFullPage(true);
     printer.setPageSize(QPageSize(upright, QPageSize::Millimeter, {}, QPageSize::FuzzyMatch));

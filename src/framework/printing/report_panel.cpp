@@ -64,6 +64,10 @@ ReportPanel::ReportPanel(const Desk &desk, const QString &name, const QString &r
     }
 }
 
+void ReportPanel::hideFileButtons() {
+    for (const char *name : {"trsbtn", "exportbtn"}) findChild<QToolButton *>(name)->hide();
+}
+
 QToolButton *ReportPanel::add(const char *name, const char *chinese, const char *english, const char *icon,
                               int right) {
     QToolButton *button = barButton(name, text(chinese, english), icon, right == Preview ? "main" : "");

@@ -21,6 +21,7 @@ public:
     /// `name` is that of the window, for its export script. Of the rights, "0" at places 2 to 7 denies print,
     /// preview, convert, set-up, export, adjust.
     ReportPanel(const Desk &desk, const QString &name, const QString &rights = "1111111111");
+    void hideFileButtons(); ///< convert and export
 
 signals:
     void ordered(const ReportOrder &order);

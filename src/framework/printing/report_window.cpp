@@ -53,6 +53,7 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Value
     m_form->setState(Editing::Changing);
     auto *panel = spec.byRights ? new ReportPanel(m_desk, spec.name, m_desk.shop.session.rights)
                                 : new ReportPanel(m_desk, spec.name);
+    if (spec.labels) panel->hideFileButtons();
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(px(12), px(12), px(12), px(12));
     column->setSpacing(px(12));
@@ -158,12 +159,14 @@ void ReportWindow::put(const ReportOrder &order) {
         const Row choice = m_form->values();
         if (m_list && m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
         std::optional<Rows> rows = m_list ? m_list->rows() : search(choice);
-        if (!rows) return;
+        if (rows && m_spec.labels) rows = m_spec.labels(m_desk, choice, std::move(*rows));
+        if (!rows || (m_spec.labels && rows->empty())) return;
         ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, std::move(*rows),
                         choice,        m_spec.title,   criteria(),    m_spec.costs};
         if (m_spec.each) return putEach(std::move(data), order);
         if (m_spec.complete) m_spec.complete(m_desk, choice, data);
-        xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
+        xReport2(m_desk, std::move(data), order.output, m_spec.labels ? PageRange() : order.range,
+                 order.exportScript, order.mayPrint);
     };
     attempt(m_desk.shop, make, outputFailed());
 }

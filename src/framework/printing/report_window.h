@@ -56,6 +56,9 @@ struct ReportSpec {
     bool quiet = false;    ///< finding nothing empties the list, and neither that nor an empty list is told
     std::vector<ReportButton> buttons = {};
     Adjustment adjustment = {};
+    /// Makes it a window for labels, which are printed or previewed whole. It gives a row for each label, and
+    /// may ask the user for them; none: nothing is put out.
+    std::function<Rows(const Desk &desk, const Row &chosen, Rows found)> labels = {};
 };
 
 class ReportWindow : public QDialog {

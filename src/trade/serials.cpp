@@ -1,0 +1,82 @@
+#include "trade/serials.h"
+
+namespace {
+constexpr int mostSerials = 100'000;
+
+bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
+
+void requireDigits(const QString &running) {
+    if (running.isEmpty() || !std::ranges::all_of(running, isDigit))
+        throw Refusal(QString("S 尾碼%1碼不為數字,請檢查").arg(running.size()));
+}
+
+/// Counts on the digits themselves, which may be more than a number holds. False past 9…9 or below 0.
+bool step(QString &digits, bool down) {
+    for (qsizetype at = digits.size(); at-- > 0;) {
+        const bool carries = digits[at] == (down ? u'0' : u'9');
+        digits[at] = carries ? QChar(down ? u'9' : u'0') : QChar(digits[at].unicode() + (down ? -1 : 1));
+        if (!carries) return true;
+    }
+    return false;
+}
+
+void add(QStringList &serials, const QString &serial) {
+    if (serials.size() == mostSerials) throw Refusal("S 一次最多產生100,000個序號,請檢查");
+    serials << serial;
+}
+}
+
+QStringList countSerials(const QString &first, const SerialCount &run) {
+    if (run.count < 1 || run.position < 1 || run.digits < 0 || run.digits > run.position ||
+        first.size() <= run.position + 1)
+        throw Refusal("S 起始序號輸入有誤請檢查");
+    const int width = run.digits ? run.digits : run.position;
+    const QString head = first.chopped(run.position), tail = first.right(run.position - width);
+    QString running = first.mid(head.size(), width).trimmed();
+    requireDigits(running);
+    running = running.rightJustified(width, u'0');
+
+    QStringList serials{head + running + tail};
+    while (serials.size() < run.count && step(running, run.down)) add(serials, head + running + tail);
+    if (serials.size() < run.count && !run.down)
+        throw Refusal(QString("S 流水號超過%1碼,序號無法繼續往上遞增").arg(width));
+    return serials;
+}
+
+QStringList serialsBetween(const QString &first, const QString &last) {
+    if (first.size() != last.size()) throw Refusal("S 起始序號與終止序號長度不同,請檢查");
+    if (last < first) throw Refusal("S 起始序號大於終止序號,請檢查");
+    if (first == last) return {first};
+    const qsizetype begin = std::ranges::mismatch(first, last).in1 - first.begin();
+    if (begin == 0) throw Refusal("S 起始序號輸入有誤,請檢查");
+    qsizetype end = begin + 1;
+    while (end < first.size() && (first[end] != last[end] || isDigit(first[end]))) ++end;
+
+    QString running = first.mid(begin, end - begin);
+    const QString goal = last.mid(begin, end - begin);
+    requireDigits(running);
+    requireDigits(goal);
+    QStringList serials{first};
+    while (running != goal && step(running, false))
+        add(serials, first.left(begin) + running + first.mid(end));
+    return serials;
+}
+
+void storeSerials(Shop &shop, const SerialLink &link, const QString &document, QDate warrantyEnd,
+                  const Rows &units) {
+    Store &store = shop.store;
+    store.write([&] {
+        const Row stored = document.isEmpty() ? Row() : store.find(link.documents, "tradeno", document);
+        Row record = store.blank("pdsn");
+        record.set(link.number, document);
+        if (stored) record.set(link.date, stored["tradedate"]);
+        record.set("wddate", warrantyEnd);
+        record.set("datadate", shop.clock.today());
+        for (const Row &unit : units) {
+            if (store.readValue("SELECT 1 FROM pdsn WHERE sno=?", {unit["sno"]}).on())
+                throw Refusal("S 產品序號" + unit["sno"].text().trimmed() + "已存在,請檢查");
+            for (const char *field : {"sno", "goodno", link.party}) record.set(field, unit[field]);
+            store.insert("pdsn", record);
+        }
+    });
+}

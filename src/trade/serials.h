@@ -1,0 +1,31 @@
+#pragma once
+#include "core/shop.h"
+
+/// How the serial numbers of a batch follow from its first one.
+struct SerialCount {
+    qint64 count = 0;
+    int position =
+        0;          ///< of the running number's first digit, counted from the right; the last character is 1
+    int digits = 0; ///< of the running number; 0: all from there on
+    bool down = false;
+};
+
+/// So many serial numbers from `first` on; fewer when counting down reaches 0. Like serialsBetween() it
+/// refuses a run that outgrows its digits or 100,000 numbers.
+QStringList countSerials(const QString &first, const SerialCount &run);
+/// Both ends and all between. The running number begins where they differ.
+QStringList serialsBetween(const QString &first, const QString &last);
+
+/// How units come in or go out: the tables of the document, and the fields of a serial record that tell of
+/// it.
+struct SerialLink {
+    const char *documents, *lines;
+    const char *party, *number, *date;
+};
+inline constexpr SerialLink byPurchase{"inp", "ipitem", "supno", "itradeno", "indate"};
+inline constexpr SerialLink bySale{"outp", "opitem", "ctmno", "otradeno", "outdate"};
+
+/// A new record for each unit, which has `sno`, `goodno` and the link's party. Stores all or none: a serial
+/// number that is on file or stands twice is refused.
+void storeSerials(Shop &shop, const SerialLink &link, const QString &document, QDate warrantyEnd,
+                  const Rows &units);
