@@ -330,8 +330,7 @@ void PaymentWindow::redeemPoints(QLineEdit *field) {
 void PaymentWindow::enterCarrier() { m_desk.with(m_sale).open("loveadd"); }
 
 QString PaymentWindow::problem() const {
-    for (const char *field : tenderFields)
-        if (m_sale[field].number() >= 100'000'000) return "S 數量或金額太大,請重新輸入";
+    if (m_sale.tendered() >= 100'000'000) return "S 數量或金額太大,請重新輸入";
     if (m_sale.tender(Tender::Discount) > std::max(Decimal(), m_sale.total()))
         return "S 現金折讓不可大於應收總計";
     if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";

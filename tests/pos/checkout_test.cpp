@@ -66,10 +66,11 @@ TEST_F(CheckoutTest, EveryTenderHasItsKeyAndIsStored) {
 TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     sell("A002", 380);
     ASSERT_TRUE(pay([&](QWidget &payment) {
-        type(payment, "4710088412345");
+        press(payment, Qt::Key_F5), type(payment, "1");
+        press(payment, Qt::Key_F4), type(payment, "99999999");
         press(payment, Qt::Key_F3);
         EXPECT_EQ(shop.messages.last(), "S 數量或金額太大,請重新輸入");
-        type(payment, "379");
+        type(payment, "378"); // one dollar short
         press(payment, Qt::Key_F3);
         EXPECT_EQ(shop.messages.last(), "S 結帳金額小於應收總計");
         type(payment, "400");

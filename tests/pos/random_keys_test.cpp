@@ -6,7 +6,7 @@
 namespace {
 /// Somebody who leans on the keyboard, and now and then gets a sale paid.
 struct RandomKeys : TestTill {
-    QRandomGenerator random{2026};
+    QRandomGenerator random{quint32(2026 + qEnvironmentVariableIntValue("SEED"))}; ///< other runs: SEED=1 ...
     QStringList codes{"NOSUCH", ""};
     Decimal due; ///< what the payment window asked for
 

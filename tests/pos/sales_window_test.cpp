@@ -1,5 +1,6 @@
 #include "core/accounts.h"
 #include "framework/widgets/message_box.h"
+#include "merchandise/window_list.h"
 #include "pos/sales_lines.h"
 #include "pos/test_till.h"
 #include <QTableView>
@@ -236,6 +237,21 @@ TEST_F(SalesWindowTest, ScansThatNobodyTookAreHeardAndCounted) {
     press(*window, Qt::Key_F3);
     EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp").number(), 500);
     EXPECT_TRUE(notice.isVisible()) << "the next customer's first goods";
+}
+
+TEST_F(SalesWindowTest, AScanDoesNotChooseTheUnit) {
+    addMerchandiseWindows(windows);
+    shop.add("goods", {{"goodno", "BOX"}, {"listprice", 400}, {"pgoodno", "A001"}, {"pqty", 12}});
+    inDialog([&](QWidget &units) {
+        scan(units, "A003");
+        ASSERT_TRUE(units.isVisible());
+        QTest::qWait(20);
+        press(units, Qt::Key_Return);
+    });
+    type(*window, "A001\r");
+    EXPECT_EQ(lines(), "A001 1x35");
+    EXPECT_EQ(shop.devices.beeps, 1);
+    EXPECT_TRUE(window->findChild<QLabel *>("missed")->isVisible());
 }
 
 TEST_F(SalesWindowTest, AnAltKeyWithoutAFunctionTypesNothing) {
