@@ -3,6 +3,7 @@
 #include "core/attempt.h"
 #include "framework/widgets/message_box.h"
 #include "framework/widgets/theme.h"
+#include "framework/widgets/wait_notice.h"
 #include "framework/widgets/window_care.h"
 #include "home/installation.h"
 #include "home/sign_in.h"
@@ -54,7 +55,8 @@ QString tillLock(const QString &folder) {
 int run(Application &app, const QString &folder, Messages &messages) try {
     QLockFile till(tillLock(folder));
     if (!till.tryLock(0) && !messages.ask("Y此系統已在這台機器上開啟,是否再開一個")) return 0;
-    Installation installation(folder, messages);
+    WaitNotice notice(messages);
+    Installation installation(folder, messages, [&](bool waiting) { notice.show(waiting); });
     Shop &shop = installation.shop;
     app.log = &shop.log;
     const auto closed = qScopeGuard([&] { app.log = nullptr; });

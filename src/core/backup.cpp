@@ -1,8 +1,10 @@
 #include "core/backup.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "core/shop.h"
 #include "store/data_folder.h"
+#include "store/presence.h"
 
 namespace {
 constexpr const char *copiedFolders[] = {"rpt", "data", "prg"};
@@ -51,6 +53,24 @@ bool makeRoot(const QString &root) {
     return made;
 }
 
+/// A shop that has lost its data, or was begun anew, must not wipe out what could bring them back.
+bool mayReplace(Shop &shop, const QString &place) {
+    const QString copy = place + "/data/" + QFileInfo(shop.store.file()).fileName();
+    qint64 kept = 0, now = 0;
+    try {
+        if (QFile::exists(copy))
+            for (const auto &[table, records] : recordsIn(copy)) kept += records;
+    } catch (const StoreError &) { // a copy that can't be read is worth nothing
+    }
+    for (const schema::Table &table : schema::tables())
+        now += shop.store.readValue(QString("SELECT count(*) FROM ") + table.name).integer();
+    return 2 * now >= kept ||
+           shop.messages.ask(text("N上週的備份有 %1 筆資料,目前只有 %2 筆。確定要以目前的資料取代它",
+                                  "NLast week's copy has %1 records, the shop has only %2 now. Replace it")
+                                 .arg(kept)
+                                 .arg(now));
+}
+
 void copyShop(Shop &shop, const QString &to) {
     int step = 4;
     for (const char *folder : copiedFolders) {
@@ -66,6 +86,10 @@ void copyShop(Shop &shop, const QString &to) {
 
 bool backup7(Shop &shop) {
     Messages &messages = shop.messages;
+    if (shop.presence.othersAreHere() &&
+        !messages.ask(text("Y其他工作站正在使用,備份期間它們須等候。是否現在備份",
+                           "YOther stations are at work and will have to wait. Back up now")))
+        return false;
     messages.msgbox(text("C備份執行中請稍候......", "CPlease wait while the backup execution......"));
     const QString disk = named(shop, "bkdisk");
     const QDir drive(realPath(shop.folder, disk.isEmpty() ? QString() : disk + ":/"));
@@ -81,6 +105,7 @@ bool backup7(Shop &shop) {
     if (isNew && !messages.ask(question + root)) return false;
 
     const QString place = QString("%1/%2").arg(root).arg(shop.clock.today().dayOfWeek());
+    if (!mayReplace(shop, place)) return false;
     const QString fresh = place + ".new";
     if ((isNew && !makeRoot(root)) || !QDir(fresh).removeRecursively() || !QDir().mkpath(fresh)) {
         messages.msgbox(

@@ -28,7 +28,7 @@ void maintenance::run(Shop &shop, const QString &task, const Steps &steps) {
     for (const schema::Table &table : schema::tables()) {
         if (chosen == listName(table)) Commands(store.file()).run(task.mid(at + 1));
         store.read(QString("REINDEX %1").arg(table.name));
-        steps.advance(++done, int(schema::tables().size()));
+        steps.going(double(++done) / double(schema::tables().size()));
     }
     store.read("VACUUM");
 }

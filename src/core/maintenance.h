@@ -1,6 +1,8 @@
 #pragma once
+#include "base/going.h"
 #include "core/messages.h"
-#include <functional>
+#include "store/table_file.h"
+#include <optional>
 
 struct Shop;
 
@@ -12,9 +14,22 @@ public:
     InUse() : Refusal("W資料庫:ST使用中,請離線後,確認無使用者正在使用") {}
 };
 
+/// What would become of the shop's tables if they were filled from elsewhere.
+struct Comparison {
+    struct Table {
+        const char *name;
+        qint64 now;
+        std::optional<qint64> coming; ///< nothing when the folder lacks the table
+    };
+    std::vector<Table> tables;
+    bool ofOlderProgram = false;
+};
+
 struct Steps {
     std::function<void(const QString &status)> say = [](const QString &) {};
-    std::function<void(int done, int all)> advance = [](int, int) {}; ///< after each table
+    Going going = [](double) { return true; };
+    /// Asked before anything is touched.
+    std::function<bool(const Comparison &)> agrees = [](const Comparison &) { return true; };
 };
 
 /// Copies all data into a new folder of `bak` that is named after date and time, checks the copy, and gives
@@ -23,15 +38,21 @@ QString backUpData(Shop &shop);
 
 /// Gives the room of deleted records back and rebuilds all indexes. `task` may ask for more:
 /// "ZAP" empties every table; "#CTM@UPDATE ctm SET ..." runs a typed command when the turn comes to table
-/// CTM.
+/// CTM. It can't be stopped.
 void run(Shop &shop, const QString &task, const Steps &steps = {});
+
+/// What an upgrade had to mend in the table files of an older program.
+struct Repairs {
+    std::vector<Blemish> list;
+    QString file; ///< in `upd`, with the same list; empty when there was nothing to mend
+};
 
 /// Builds all tables anew and fills them from a folder, as typed: "BAK\" is what the tables hold now, "NEW"
 /// leaves them empty, "SMP\" is for `loadSample`; any other folder holds data of this program or table files
-/// of an older one. Before, all data are copied into `bak` and into a dated folder there. Throws Refusal, and
-/// whatever the disk refuses; then the tables are as they were.
-void upgrade(Shop &shop, const QString &source, const std::function<void()> &loadSample,
-             const Steps &steps = {});
+/// of an older one. Before, all data are backed up. Gives nothing when it was declined or stopped; throws
+/// Refusal, and whatever the disk refuses. In these cases the tables are as they were.
+std::optional<Repairs> upgrade(Shop &shop, const QString &source, const std::function<void()> &loadSample,
+                               const Steps &steps = {});
 
 /// Leaves one record for each document number in the table file `outp` of a folder, the first one, in the
 /// order of the numbers. Gives the number of records that went.

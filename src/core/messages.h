@@ -15,6 +15,7 @@ enum class Answer { None = 0, Ok = 1, Cancel = 2, Abort = 3, Retry = 4, Ignore =
 /// How the program speaks to its user. The first letter of a text chooses the kind of box:
 /// S information, W stop, X stop with OK/Cancel, Y Yes/No, N Yes/No for what can't be undone: Enter says No,
 /// Z Yes/No/Cancel, R Retry/Cancel, I Abort/Retry/Ignore, D wait for a key, C status without waiting.
+/// An empty text takes a status away.
 class Messages {
 public:
     virtual ~Messages() = default;

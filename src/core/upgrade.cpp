@@ -5,20 +5,24 @@
 #include "store/append.h"
 #include "store/data_folder.h"
 #include "store/presence.h"
-#include "store/table_file.h"
+#include <QSaveFile>
+#include <QScopeGuard>
 
 namespace {
 using namespace maintenance;
+using TableFiles = std::map<const schema::Table *, QString>;
 
-/// Where the rows come from.
+/// Where the rows come from. With neither, the tables stay empty.
 struct Source {
-    QString database;                               ///< of this program; empty: table files
-    std::map<const schema::Table *, QString> files; ///< of an older one
+    QString database = {}; ///< of this program
+    TableFiles files = {}; ///< of an older one
 };
 
+struct Stopped {};
+
 /// Table files by table, whatever the letter case of their names.
-std::map<const schema::Table *, QString> tableFilesIn(const QDir &folder) {
-    std::map<const schema::Table *, QString> files;
+TableFiles tableFilesIn(const QDir &folder) {
+    TableFiles files;
     for (const QFileInfo &info : folder.entryInfoList(QDir::Files))
         if (const schema::Table *table = schema::table(info.completeBaseName().toStdString());
             table && info.suffix().toLower() == "dbf")
@@ -38,110 +42,182 @@ bool isNew(Store &store) {
     throw Refusal("W" + QDir::toNativeSeparators(folder.path()) + " 沒有資料表，資料未變更");
 }
 
-/// `folder` holds the same as the tables when `isPresent`. Older table files are taken only into a shop that
-/// never had data: afterwards they may still lie beside the database.
-Source sourceIn(const QDir &folder, Store &store, bool isPresent) {
-    const QString database = folder.filePath(QFileInfo(store.file()).fileName());
-    const auto files = tableFilesIn(folder);
-    if (isPresent ? files.empty() || !isNew(store) : QFile::exists(database)) return {database, {}};
-    if (files.empty()) refuseFolder(folder);
-    return {{}, files};
+QString databaseIn(const QDir &folder, const Store &store) {
+    return folder.filePath(QFileInfo(store.file()).fileName());
 }
 
-/// A second database in the same connection, for copying within one transaction.
-class Attached {
+Source sourceIn(const QDir &folder, Store &store) {
+    const QString database = databaseIn(folder, store);
+    if (QFile::exists(database)) {
+        if (!recordsIn(database).contains("goods")) refuseFolder(folder);
+        return {.database = database};
+    }
+    const TableFiles files = tableFilesIn(folder);
+    if (files.empty()) refuseFolder(folder);
+    return {.files = files};
+}
+
+Comparison compare(Store &store, const Source &source) {
+    Comparison comparison{.tables = {}, .ofOlderProgram = !source.files.empty()};
+    const auto stored = source.database.isEmpty() ? std::map<QString, qint64>() : recordsIn(source.database);
+    for (const schema::Table &table : schema::tables()) {
+        std::optional<qint64> coming;
+        if (const auto file = source.files.find(&table); file != source.files.end())
+            coming = TableFile(file->second, [](const Blemish &) {}).livingCount();
+        else if (stored.contains(table.name))
+            coming = stored.at(table.name);
+        else if (source.files.empty() && stored.empty())
+            coming = 0;
+        const qint64 now = store.readValue(QString("SELECT count(*) FROM ") + table.name).integer();
+        comparison.tables.push_back({table.name, now, coming});
+    }
+    return comparison;
+}
+
+/// Two copies in `bak`; in `data` the journal of the old tables, and the new ones.
+void requireRoomFor(const Shop &shop, const Source &source) {
+    const QString data = QFileInfo(shop.store.file()).path(), backups = shop.folder.filePath("bak");
+    const qint64 copies = 2 * sizeOfData(data);
+    qint64 tables = QFileInfo(shop.store.file()).size() + QFileInfo(source.database).size();
+    for (const auto &[table, file] : source.files) tables += QFileInfo(file).size();
+    requireRoom(data, tables + (onSameDisk(data, backups) ? copies : 0));
+}
+
+/// Fills the empty tables, and tells how many of all records are done.
+class Filler {
 public:
-    Attached(Store &store, const QString &file) : m_store(store) {
-        if (!file.isEmpty()) m_store.read("ATTACH DATABASE ? AS source", {file});
-        m_attached = !file.isEmpty();
+    Filler(Store &store, const Source &source, const Comparison &comparison, const Going &going)
+        : m_store(store)
+        , m_source(source)
+        , m_going(going) {
+        for (const Comparison::Table &table : comparison.tables) m_all += table.coming.value_or(0);
     }
-    ~Attached() {
-        try {
-            if (m_attached) m_store.read("DETACH DATABASE source");
-        } catch (const StoreError &) {
-        } // it goes with the connection
+
+    void fill(const schema::Table &table) {
+        if (!m_source.database.isEmpty()) return copy(table);
+        const auto path = m_source.files.find(&table);
+        if (path == m_source.files.end()) return;
+        TableFile file(path->second, [this](const Blemish &blemish) { repairs.push_back(blemish); });
+        appendByName(file, m_store, table.name, [this] { advance(1); });
     }
-    Attached(const Attached &) = delete;
+
+    std::vector<Blemish> repairs;
 
 private:
+    static constexpr int step = 500; ///< records between two looks at the user
+
+    void copy(const schema::Table &table) {
+        QStringList columns;
+        for (const Row &column : m_store.read(QString("PRAGMA source.table_info(%1)").arg(table.name)))
+            if (const QString name = column["name"].text(); name == "id" || table.field(name.toStdString()))
+                columns << name;
+        if (columns.isEmpty()) return;
+        const QString some = QString("INSERT INTO main.%1 (%2) SELECT %2 FROM source.%1 WHERE id > "
+                                     "(SELECT coalesce(max(id), 0) FROM main.%1) ORDER BY id LIMIT ?")
+                                 .arg(table.name, columns.join(','));
+        while (const int count = m_store.execute(some, {step})) advance(count);
+    }
+
+    void advance(int records) {
+        const bool due = m_done / step != (m_done + records) / step;
+        m_done += records;
+        if (due && !m_going(std::min(1.0, double(m_done) / double(m_all)))) throw Stopped();
+    }
+
     Store &m_store;
-    bool m_attached;
+    const Source &m_source;
+    const Going &m_going;
+    qint64 m_all = 0, m_done = 0;
 };
 
-void copyTable(Store &store, const schema::Table &table) {
-    QStringList columns;
-    for (const Row &column : store.read(QString("PRAGMA source.table_info(%1)").arg(table.name)))
-        if (const QString name = column["name"].text(); name == "id" || table.field(name.toStdString()))
-            columns << name;
-    if (columns.isEmpty()) return;
-    store.execute(QString("INSERT INTO main.%1 (%2) SELECT %2 FROM source.%1 ORDER BY id")
-                      .arg(table.name, columns.join(',')));
+QString writeRepairs(const Shop &shop, const std::vector<Blemish> &repairs) {
+    if (repairs.empty()) return {};
+    shop.folder.mkpath("upd");
+    QSaveFile file(
+        shop.folder.filePath("upd/repairs" + shop.clock.now().toString("yyyyMMdd_HHmmss") + ".txt"));
+    if (file.open(QIODevice::WriteOnly))
+        for (const Blemish &repair : repairs) file.write((repair.text() + '\n').toUtf8());
+    if (!file.commit()) throw std::runtime_error(("修補清單無法寫入: " + file.fileName()).toStdString());
+    return file.fileName();
 }
 
-void fill(Store &store, const schema::Table &table, const Source &source) {
-    if (!source.database.isEmpty()) return copyTable(store, table);
-    if (const auto file = source.files.find(&table); file != source.files.end()) {
-        TableFile rows(file->second);
-        appendByName(rows, store, table.name);
-    }
-}
-
-/// All data twice: in `bak`, and in a folder there that no later upgrade touches. Gives that folder.
-QDir backUp(Shop &shop, const Steps &steps) {
-    steps.say("C資料備份中(1)......,請稍後!");
-    const QString dated = maintenance::backUpData(shop);
-    steps.say("C資料備份中(2)......,請稍後!");
-    replaceDataFolder(dated, shop.folder.filePath("bak"));
-    return dated;
+/// Makes all tables anew and fills them, in one transaction in which the database of the source is "source".
+void rebuild(Store &store, const Source &source, const std::function<void()> &fill) {
+    if (!source.database.isEmpty()) store.read("ATTACH DATABASE ? AS source", {untouched(source.database)});
+    const auto detach = qScopeGuard([&] {
+        try {
+            if (!source.database.isEmpty()) store.read("DETACH DATABASE source");
+        } catch (const StoreError &) { // then it has gone with the connection
+        }
+    });
+    store.write([&] {
+        for (const schema::Table &table : schema::tables())
+            store.execute(QString("DROP TABLE IF EXISTS main.%1").arg(table.name));
+        store.execute("PRAGMA user_version=0");
+        store.build();
+        fill();
+        hashClearPasswords(store);
+    });
 }
 }
 
 QString maintenance::backUpData(Shop &shop) {
-    const QDir backups = shop.folder.filePath("bak");
+    const QDir data = QFileInfo(shop.store.file()).dir(), backups = shop.folder.filePath("bak");
+    removeUnfinishedCopies(backups.path());
     QString dated;
     for (QDateTime time = shop.clock.now(); dated.isEmpty() || QDir(dated).exists(); time = time.addSecs(1))
         dated = backups.filePath(time.toString("yyyyMMdd_HHmmss"));
-    copyDataFolder(QFileInfo(shop.store.file()).path(), dated);
+    copyDataFolder(data.path(), dated);
     return dated;
 }
 
-void maintenance::upgrade(Shop &shop, const QString &typed, const std::function<void()> &loadSample,
-                          const Steps &steps) {
+std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
+                                            const std::function<void()> &loadSample, const Steps &steps) try {
+    Store &store = shop.store;
     const QString name = typed.trimmed();
-    const QDir data = QFileInfo(shop.store.file()).dir(), backup = shop.folder.filePath("bak");
+    const QDir data = QFileInfo(store.file()).dir(), backups = shop.folder.filePath("bak");
     const QDir folder = realPath(data, name);
-    const bool present = name.toUpper() == "BAK\\" || folder == data || folder == backup;
-    const bool sample = name.toUpper() == "SMP\\", nothing = name == "NEW";
+    const bool sample = name.toUpper() == "SMP\\";
+    const bool present = name.toUpper() == "BAK\\" || folder == data || folder == backups;
     steps.say("C資料庫離線檢查中,請稍後!");
     const Alone alone(shop.presence);
     if (!alone) throw InUse();
 
-    if (!nothing && !sample && !present)
-        sourceIn(folder, shop.store, false); // refuses before anything is touched
-    const QDir copy = backUp(shop, steps);
-    if (sample)
-        QFile::copy(shop.folder.filePath("sysinit.ovl"), copy.filePath("sysinit.ovl")); // it has its own
     Source source;
-    if (!nothing && !sample) source = sourceIn(present ? backup : folder, shop.store, present);
-    const Attached attached(shop.store, source.database);
-    if (!source.database.isEmpty() &&
-        shop.store.read("SELECT 1 FROM source.sqlite_master WHERE name='goods'").empty())
-        refuseFolder(folder);
-    shop.store.write([&] {
-        for (const schema::Table &table : schema::tables())
-            shop.store.execute(QString("DROP TABLE IF EXISTS main.%1").arg(table.name));
-        shop.store.execute("PRAGMA user_version=0");
-        shop.store.build();
-        if (nothing) return;
+    if (!present && !sample && name != "NEW") source = sourceIn(folder, store);
+    // Table files beside the database are taken only into a shop that never had data: they stay there.
+    if (present && isNew(store)) source.files = tableFilesIn(data);
+    const bool keeps = present && source.files.empty();
+    Comparison comparison = compare(store, source);
+    if (!keeps && !sample && (comparison.ofOlderProgram || !isNew(store)) && !steps.agrees(comparison))
+        return {};
+
+    removeUnfinishedCopies(backups.path());
+    requireRoomFor(shop, source);
+    steps.say("C資料備份中(1)......,請稍後!");
+    QDir copy = backUpData(shop);
+    auto needless = qScopeGuard([&] { copy.removeRecursively(); });
+    steps.say("C資料備份中(2)......,請稍後!");
+    replaceDataFolder(copy.path(), backups.path());
+    if (sample) // it has settings of its own
+        QFile::copy(shop.folder.filePath("sysinit.ovl"), copy.filePath("sysinit.ovl"));
+    if (keeps) {
+        source.database = databaseIn(backups, store);
+        for (Comparison::Table &table : comparison.tables) table.coming = table.now;
+    }
+
+    Repairs repairs;
+    rebuild(store, source, [&] {
         steps.say("C資料回覆中請稍後!");
-        int done = 0;
-        for (const schema::Table &table : schema::tables()) {
-            if (!sample) fill(shop.store, table, source);
-            steps.advance(++done, int(schema::tables().size()));
-        }
+        Filler filler(store, source, comparison, steps.going);
+        for (const schema::Table &table : schema::tables()) filler.fill(table);
         if (sample) loadSample();
-        hashClearPasswords(shop.store);
+        repairs = {filler.repairs, writeRepairs(shop, filler.repairs)};
     });
+    needless.dismiss();
+    return repairs;
+} catch (const Stopped &) {
+    return {};
 }
 
 int maintenance::removeDuplicateSales(const QString &folder) {

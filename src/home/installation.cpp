@@ -3,10 +3,24 @@
 #include "core/accounts.h"
 #include "core/temporary_folder.h"
 #include "devices/real_devices.h"
+#include "store/journal.h"
+#include "store/shared_drive.h"
 
 namespace {
+const QString database = "data/zaradido.db";
+
+/// An empty shop in place of one that is out of reach would sell with numbers that were issued before.
+void requireData(const QDir &folder) {
+    if (folder.exists("sysinit.ovl") && QFileInfo(folder, database).size() == 0)
+        throw std::runtime_error("找不到此商店的資料檔:\n" + folder.filePath(database).toStdString() +
+                                 "\n請確認共用資料夾已連線,或由備份還原。要從頭開始,請先移走 sysinit.ovl");
+}
+
 QDir made(const QString &path) {
     const QDir folder(QDir(path).absolutePath());
+    requireFitDrive(folder.path());
+    requireFitDrive(folder.filePath("data"));
+    requireData(folder);
     for (const char *each : {"data", "upd", "bak", "jpg", "prg", "rpt"})
         if (!folder.mkpath(each))
             throw std::runtime_error("無法建立資料夾,請檢查寫入權限:\n" +
@@ -16,15 +30,17 @@ QDir made(const QString &path) {
 
 QString dataFile(Presence &presence, const QDir &folder) {
     if (!presence.enter()) throw std::runtime_error("其他工作站正在維護資料,請待其完成後再啟動");
-    return folder.filePath("data/zaradido.db");
+    if (!presence.othersAreHere()) setForeignJournalAside(folder.filePath(database));
+    return folder.filePath(database);
 }
 }
 
-Installation::Installation(const QString &folder, Messages &messages)
+Installation::Installation(const QString &folder, Messages &messages, std::function<void(bool)> waiting)
     : m_folder(made(folder))
     , m_presence(m_folder.filePath("data"))
     , m_settings(m_folder.path())
-    , m_store(dataFile(m_presence, m_folder))
+    , m_store(dataFile(m_presence, m_folder), schema::tables(),
+              {std::move(waiting), [this] { m_presence.confirm(); }})
     , m_log(m_folder, m_settings, m_session, m_clock)
     , m_devices(realDevices(m_folder))
     , shop{m_folder, m_store, m_settings, m_session, messages, m_clock, m_log, m_devices, m_presence} {

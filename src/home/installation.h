@@ -20,7 +20,8 @@ class Installation {
 
 public:
     /// Makes the folder and what it lacks. Throws std::runtime_error in words for the user.
-    Installation(const QString &folder, Messages &messages);
+    /// For `waiting` see StoreHooks.
+    Installation(const QString &folder, Messages &messages, std::function<void(bool)> waiting = {});
     Installation(const Installation &) = delete;
 
     Shop shop;

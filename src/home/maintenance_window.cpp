@@ -6,21 +6,87 @@
 #include "core/maintenance.h"
 #include "framework/forms/dialog.h"
 #include "framework/widgets/desk.h"
+#include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "trade/sample.h"
+#include <QCoreApplication>
 #include <QLabel>
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QTableView>
 #include <QVBoxLayout>
 
 namespace {
 using theme::px;
 
+/// Words above a list.
+void addList(Dialog &dialog, const QString &words, std::vector<ListColumn> columns, Rows rows) {
+    dialog.add(theme::label(words))->setWordWrap(true);
+    auto *list = new RowList(dialog.desk.shop, std::move(columns), &dialog);
+    list->setRows(std::move(rows));
+    dialog.add(makeListView(list), 1)->setFocus();
+    dialog.resize(px(860), px(660));
+    dialog.buttons->stretch();
+}
+
+bool agreeToReplace(const Desk &desk, const maintenance::Comparison &comparison) {
+    Rows rows;
+    QStringList missing;
+    for (const auto &[name, now, coming] : comparison.tables) {
+        const QString table = QString(name).toUpper();
+        if (!coming) missing << table;
+        const QString remark = !coming ? "資料夾中沒有此表" : *coming < now ? "比目前少" : "";
+        rows.push_back({{"table", table}, {"now", now}, {"coming", coming.value_or(0)}, {"remark", remark}});
+    }
+    std::ranges::stable_sort(rows, std::greater(), [](const Row &row) {
+        return std::max(row["now"].integer(), row["coming"].integer());
+    });
+    QString words = "目前的資料將全部被取代,原有的一份留在 bak。";
+    if (!missing.isEmpty()) words += "\n資料夾中缺少這些資料表,它們將是空的: " + missing.join(", ");
+    if (comparison.ofOlderProgram) words += "\n舊系統的參數設定不會轉入,請於完成後重新設定。";
+    Dialog dialog(desk, {}, "取代目前的資料");
+    addList(dialog, words,
+            {{"資料表", "table", 14},
+             {"目前筆數", "now", 12},
+             {"轉入筆數", "coming", 12},
+             {"說明", "remark", 24}},
+            std::move(rows));
+    dialog.buttons->add("取代資料", "Replace", [&] { dialog.accept(); })->setObjectName("replace");
+    dialog.buttons->addMain("取消", "Cancel", [&] { dialog.reject(); });
+    return dialog.ask();
+}
+
+void showRepairs(const Desk &desk, const maintenance::Repairs &repairs) {
+    Rows rows;
+    for (const Blemish &each : repairs.list)
+        rows.push_back({{"table", each.table},
+                        {"record", each.record > 0 ? Value(each.record) : Value()},
+                        {"field", each.field},
+                        {"repair", each.problem + ',' + each.remedy}});
+    Dialog dialog(desk, {}, "轉入時修補的資料");
+    const QString words = QString("共 %1 處,請逐一核對。此清單存於 %2")
+                              .arg(rows.size())
+                              .arg(desk.shop.folder.relativeFilePath(repairs.file));
+    addList(dialog, words,
+            {{"資料表", "table", 11},
+             {"第幾筆", "record", 9},
+             {"欄位", "field", 11},
+             {"問題與處理", "repair", 50}},
+            std::move(rows));
+    dialog.buttons->addMain("確定", "OK", [&] { dialog.accept(); });
+    dialog.ask();
+}
+
 class MaintenanceWindow : public Dialog {
 public:
     explicit MaintenanceWindow(const Desk &desk);
     bool programEnds() const { return m_programEnds; }
+    /// While it works, leaving means stopping.
+    void reject() override {
+        m_stopped = true;
+        if (!m_working) Dialog::reject();
+    }
 
 private:
     QWidget *warning();
@@ -31,18 +97,20 @@ private:
     void runCommand(const QString &command);
     void upgrade();
     void loadSamples();
+    void upgradeFrom(const QString &source);
     void checkData();
     void endProgram(const QString &message);
 
     /// Does the work on all data; closes the window when it is done or somebody else is in the shop.
-    void work(const std::function<void(const maintenance::Steps &)> &work, const char *success,
-              const char *failure);
+    void work(const std::function<bool(const maintenance::Steps &)> &work, const char *failure);
+    void setWorking(bool working);
     Answer say(const QString &text) { return m_shop.messages.msgbox(text); }
 
     Shop &m_shop;
     QLineEdit *m_command = new QLineEdit;
     QProgressBar *m_progress = new QProgressBar;
-    bool m_programEnds = false;
+    QPushButton *m_stop = nullptr;
+    bool m_programEnds = false, m_working = false, m_stopped = false;
 };
 
 MaintenanceWindow::MaintenanceWindow(const Desk &desk)
@@ -56,6 +124,9 @@ MaintenanceWindow::MaintenanceWindow(const Desk &desk)
     named(buttons->add("載入範例", "Load samples", [this] { loadSamples(); }), "samples");
     named(buttons->add("資料檢核", "Check data", [this] { checkData(); }), "Image1");
     buttons->stretch();
+    m_stop = buttons->add("停止", "Stop", [this] { reject(); });
+    named(m_stop, "stop");
+    m_stop->hide();
     named(buttons->add("離     開", "Quit", [this] { reject(); }), "Scmdbtn4");
     m_command->setFocus();
 }
@@ -89,35 +160,48 @@ QWidget *MaintenanceWindow::command() {
     return panel;
 }
 
-void MaintenanceWindow::work(const std::function<void(const maintenance::Steps &)> &work, const char *success,
+void MaintenanceWindow::setWorking(bool working) {
+    m_working = working;
+    m_stopped = false;
+    m_command->setReadOnly(working);
+    for (auto *button : buttons->findChildren<QPushButton *>())
+        button->setEnabled(!working || button == m_stop);
+    m_stop->hide();
+    m_progress->setValue(0);
+}
+
+void MaintenanceWindow::work(const std::function<bool(const maintenance::Steps &)> &work,
                              const char *failure) {
     const maintenance::Steps steps{
         .say = [this](const QString &status) { say(status); },
-        .advance =
-            [this](int done, int all) {
-                m_progress->setValue(done * 100 / all);
-                m_progress->repaint(); // no events in the middle of the work
+        .going =
+            [this](double done) {
+                m_progress->setValue(int(done * 100));
+                QCoreApplication::processEvents();
+                return !m_stopped;
             },
+        .agrees = [this](const auto &comparison) { return agreeToReplace(desk, comparison); },
     };
-    setEnabled(false);
+    setWorking(true);
     try {
-        work(steps);
-        say(success);
-        accept();
+        if (work(steps)) accept();
     } catch (const maintenance::InUse &refusal) {
         say(refusal.text());
-        reject();
+        Dialog::reject();
     } catch (const std::exception &error) {
         tellProblem(m_shop.messages, &m_shop.log, error, failure);
     }
-    setEnabled(true);
-    m_progress->setValue(0);
+    setWorking(false);
 }
 
 void MaintenanceWindow::maintain() {
     if (typed().startsWith('@')) return runCommand(typed().mid(1));
-    work([this](const maintenance::Steps &steps) { maintenance::run(m_shop, typed(), steps); },
-         "S資料索引完成", "W維護未完成:");
+    const auto run = [this](const maintenance::Steps &steps) {
+        maintenance::run(m_shop, typed(), steps);
+        say("S資料索引完成");
+        return true;
+    };
+    work(run, "W維護未完成:");
 }
 
 void MaintenanceWindow::runCommand(const QString &command) {
@@ -135,15 +219,28 @@ void MaintenanceWindow::runCommand(const QString &command) {
 }
 
 void MaintenanceWindow::upgrade() {
-    const auto sample = [this] { loadSample(m_shop); };
-    work([&](const maintenance::Steps &steps) { maintenance::upgrade(m_shop, typed(), sample, steps); },
-         "S資料結構更新完成", "W更新未完成,資料未變更:");
+    if (typed().toUpper() == "SMP\\")
+        loadSamples();
+    else
+        upgradeFrom(typed());
 }
 
 void MaintenanceWindow::loadSamples() {
     if (!m_shop.messages.ask("Y載入範例將會覆蓋原有資料,無法回覆")) return;
     m_command->setText("SMP\\");
-    upgrade();
+    upgradeFrom(typed());
+}
+
+void MaintenanceWindow::upgradeFrom(const QString &source) {
+    const auto run = [&](const maintenance::Steps &steps) {
+        m_stop->show();
+        const auto repairs = maintenance::upgrade(
+            m_shop, source, [this] { loadSample(m_shop); }, steps);
+        say(repairs ? "S資料結構更新完成" : "S更新已取消,資料未變更");
+        if (repairs && !repairs->list.empty()) showRepairs(desk, *repairs);
+        return repairs.has_value();
+    };
+    work(run, "W更新未完成,資料未變更:");
 }
 
 void MaintenanceWindow::checkData() {

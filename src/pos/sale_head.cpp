@@ -51,6 +51,7 @@ SaleHead::SaleHead(Shop &shop, const Sale &sale) : m_shop(shop), m_sale(sale) {
     const auto showTime = [this] { m_clock->setText(m_shop.clock.now().toString("HH:mm:ss")); };
     auto *second = new QTimer(this);
     connect(second, &QTimer::timeout, this, showTime);
+    second->setProperty("runsWhileWaiting", true);
     second->start(1000);
     showTime();
     connect(&sale, &Sale::headerChanged, this, &SaleHead::follow);

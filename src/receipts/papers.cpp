@@ -50,11 +50,14 @@ Rows withGoodsNames(Store &store, Rows named) {
 }
 
 std::optional<SalePaper> SalePaper::read(Shop &shop, const QString &tradeno) {
-    const Row sale = shop.store.find("outp", "tradeno", tradeno);
-    if (!sale) return std::nullopt;
-    SalePaper paper =
-        of(shop, sale, shop.store.read("SELECT * FROM opitem WHERE tradeno = ? ORDER BY id", {tradeno}));
-    paper.paid = true;
+    std::optional<SalePaper> paper;
+    shop.store.readTogether([&] {
+        const Row sale = shop.store.find("outp", "tradeno", tradeno);
+        if (!sale) return;
+        paper =
+            of(shop, sale, shop.store.read("SELECT * FROM opitem WHERE tradeno = ? ORDER BY id", {tradeno}));
+        paper->paid = true;
+    });
     return paper;
 }
 

@@ -43,30 +43,50 @@ Value valueFor(const schema::Field &field, const Value &value) {
 }
 
 namespace {
-void append(const Row &source, qint64 number, Store &store, const schema::Table &table) {
-    const auto refuse = [&](const QString &reason) {
-        throw TableFileError(
-            QString("%1 第 %2 筆: %3").arg(QString(table.name).toUpper()).arg(number).arg(reason));
-    };
+/// Hears what is wrong with a field or a whole record, and what is done about it unless it throws.
+using Mend = std::function<void(std::string_view field, const QString &problem, const QString &remedy)>;
+
+bool append(const Row &source, Store &store, const schema::Table &table, const Mend &mend) {
     Row row = store.blank(table.name);
+    for (int place = 0; place < row.size(); ++place) {
+        const schema::Field &field = table.fields[place];
+        const int at = source.find(field.name);
+        if (at < 0) continue;
+        try {
+            row.set(place, valueFor(field, source.at(at)));
+        } catch (const TableFileError &error) {
+            mend(field.name, QString::fromUtf8(error.what()).section(" 的", 1),
+                 field.type == schema::Type::Date ? "日期留白" : "改為 0");
+        }
+    }
     try {
-        for (const schema::Field &field : table.fields)
-            if (const int at = source.find(field.name); at >= 0)
-                row.set(field.name, valueFor(field, source.at(at)));
         store.insert(table, row);
-    } catch (const TableFileError &error) {
-        refuse(QString::fromUtf8(error.what()));
+        return true;
     } catch (const StoreError &error) {
         if (!error.duplicate()) throw;
-        refuse("編號重複 (" + row.at(0).text() + ')');
+        mend({}, "編號重複 (" + row.at(0).text() + ')', "只保留第一筆");
+        return false;
     }
 }
 }
 
-qint64 appendByName(TableFile &source, Store &store, std::string_view table) {
+qint64 appendByName(TableFile &source, Store &store, std::string_view name,
+                    const std::function<void()> &read) {
+    const schema::Table &table = schema::tableNamed(name);
+    const Mend mend = std::bind_front(&TableFile::mend, &source);
+    std::vector<const schema::Field *> narrower; // texts that may be cut
+    for (const schema::Field &field : table.fields)
+        if (const auto *wide = source.field(field.name);
+            wide && field.type == schema::Type::Text &&
+            (wide->type == schema::Type::Memo || wide->width > field.width))
+            narrower.push_back(&field);
     qint64 count = 0;
     source.readEach([&](const Row &row) {
-        append(row, ++count, store, schema::tableNamed(table));
+        for (const schema::Field *field : narrower)
+            if (const Value &text = row[field->name]; Store::fitted(*field, text) != text)
+                source.remark(field->name, "內容「" + text.text() + "」超過欄位寬度", "只取前段");
+        count += append(row, store, table, mend);
+        if (read) read();
         return true;
     });
     return count;
@@ -74,6 +94,11 @@ qint64 appendByName(TableFile &source, Store &store, std::string_view table) {
 
 qint64 appendByName(const Rows &source, Store &store, std::string_view table) {
     qint64 count = 0;
-    for (const Row &row : source) append(row, ++count, store, schema::tableNamed(table));
+    const Mend refuse = [&](std::string_view field, const QString &problem, const QString &) {
+        throw TableFileError(
+            Blemish{QString::fromUtf8(table).toUpper(), count + 1, QString::fromUtf8(field), problem, {}}
+                .text());
+    };
+    for (const Row &row : source) count += append(row, store, schema::tableNamed(table), refuse);
     return count;
 }

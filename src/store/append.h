@@ -1,5 +1,6 @@
 #pragma once
 #include "store/row.h"
+#include <functional>
 
 class Store;
 class TableFile;
@@ -14,5 +15,8 @@ Value valueFor(const schema::Field &field, const Value &value);
 /// Adds rows to a table of the store, each value to the field of its name, and gives their number. What the
 /// table lacks is dropped, what the source lacks stays blank. Throws TableFileError with table, record and
 /// field when a value doesn't fit or a document number is taken. Only inside write().
-qint64 appendByName(TableFile &source, Store &store, std::string_view table);
 qint64 appendByName(const Rows &source, Store &store, std::string_view table);
+/// The same, unless the file was opened to be mended: then a value that doesn't fit stays blank, and of two
+/// records with one number the first is kept. `read` hears of every record.
+qint64 appendByName(TableFile &source, Store &store, std::string_view table,
+                    const std::function<void()> &read = {});

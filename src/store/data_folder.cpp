@@ -1,10 +1,26 @@
 #include "store/data_folder.h"
+#include "base/text.h"
 #include "store/functions.h"
 #include "store/store.h"
 #include <QDir>
+#include <QStorageInfo>
+#include <QUrl>
 #include <sqlite3.h>
 
 namespace {
+const QString unfinished = ".part"; ///< the ending of a folder while it is copied
+
+QString uriOf(const QString &file, const char *option) {
+    return QUrl::fromLocalFile(QFileInfo(file).absoluteFilePath()).toString(QUrl::FullyEncoded) + '?' +
+           option;
+}
+
+QStorageInfo diskOf(const QString &folder) {
+    QString path = QFileInfo(folder).absoluteFilePath();
+    while (!QFileInfo::exists(path)) path = QFileInfo(path).path();
+    return QStorageInfo(path);
+}
+
 QStringList filesIn(const QString &folder) {
     QStringList names = QDir(folder).entryList(QDir::Files | QDir::Hidden);
     names.removeIf([](const QString &name) {
@@ -22,7 +38,8 @@ QStringList filesIn(const QString &folder) {
 class Database {
 public:
     explicit Database(const QString &file) {
-        const int code = sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE, nullptr);
+        const int code =
+            sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_URI, nullptr);
         if (code) refuse(code);
         sqlite3_extended_result_codes(m_db, 1);
         sqlite3_busy_timeout(m_db, 60000);
@@ -54,8 +71,9 @@ private:
 void copyFile(const QString &from, const QString &to) {
     // Reading an open database as a plain file would take its locks away.
     if (from.endsWith(".db")) {
-        Database(from).run(QString("VACUUM INTO '%1'").arg(QString(to).replace('\'', "''")));
-        Database copy(to);
+        const QString unlocked = uriOf(to, "nolock=1"); // nobody else knows the file, and SMB would hang
+        Database(from).run(QString("VACUUM INTO '%1'").arg(QString(unlocked).replace('\'', "''")));
+        Database copy(unlocked);
         const QString state = copy.run("PRAGMA quick_check");
         if (state != "ok") fail(to, state);
         // VACUUM INTO leaves its file to the system's leisure. A write brings all of it onto the disk.
@@ -64,19 +82,22 @@ void copyFile(const QString &from, const QString &to) {
     }
     QFile file(from);
     if (!file.copy(to)) fail(to, file.errorString());
-    if (QFileInfo(to).size() != QFileInfo(from).size()) fail(to, "incomplete copy");
+    if (QFileInfo(to).size() != QFileInfo(from).size()) fail(to, text("複製不完整", "incomplete copy"));
 }
 }
 
 void copyDataFolder(const QString &from, const QString &to) {
-    if (!QDir(from).exists()) fail(from, "no such folder");
-    if (QDir(to).exists()) fail(to, "exists already");
-    if (!QDir().mkpath(to)) fail(to, "the folder can't be made");
+    if (!QDir(from).exists()) fail(from, text("資料夾不存在", "no such folder"));
+    if (QDir(to).exists()) fail(to, text("已經存在", "exists already"));
+    QDir copy(to + unfinished);
+    requireRoom(to, sizeOfData(from));
+    if (!copy.removeRecursively() || !QDir().mkpath(copy.path()))
+        fail(to, text("資料夾無法建立", "the folder can't be made"));
     try {
-        for (const QString &name : filesIn(from))
-            copyFile(QDir(from).filePath(name), QDir(to).filePath(name));
+        for (const QString &name : filesIn(from)) copyFile(QDir(from).filePath(name), copy.filePath(name));
+        if (!QDir().rename(copy.path(), to)) fail(to, text("無法更名", "can't be renamed"));
     } catch (...) {
-        QDir(to).removeRecursively();
+        copy.removeRecursively();
         throw;
     }
 }
@@ -86,9 +107,48 @@ void replaceDataFolder(const QString &from, const QString &to) {
     QDir(fresh).removeRecursively(); // of a run that was killed
     copyDataFolder(from, fresh);
     for (const QString &name : QDir(to).entryList(QDir::Files | QDir::Hidden))
-        if (!QFile::remove(QDir(to).filePath(name))) fail(QDir(to).filePath(name), "can't be removed");
+        if (!QFile::remove(QDir(to).filePath(name)))
+            fail(QDir(to).filePath(name), text("無法刪除", "can't be removed"));
     for (const QString &name : filesIn(fresh))
         if (!QFile::rename(QDir(fresh).filePath(name), QDir(to).filePath(name)))
-            fail(name, "can't be renamed");
+            fail(name, text("無法更名", "can't be renamed"));
     QDir(fresh).removeRecursively();
+}
+
+void removeUnfinishedCopies(const QString &folder) {
+    for (const QFileInfo &copy : QDir(folder).entryInfoList({'*' + unfinished}, QDir::Dirs))
+        QDir(copy.filePath()).removeRecursively();
+}
+
+qint64 sizeOfData(const QString &folder) {
+    qint64 size = 0;
+    for (const QString &name : filesIn(folder)) size += QFileInfo(QDir(folder), name).size();
+    return size;
+}
+
+void requireRoom(const QString &folder, qint64 bytes) {
+    const QStorageInfo disk = diskOf(folder);
+    if (disk.bytesTotal() <= 0 || disk.bytesAvailable() >= bytes) return;
+    fail(folder, text("磁碟空間不足,需要 %1 MB,只剩 %2 MB",
+                      "The disk lacks the room: %1 MB are needed, %2 MB are left")
+                     .arg((bytes >> 20) + 1)
+                     .arg(disk.bytesAvailable() >> 20));
+}
+
+bool onSameDisk(const QString &folder, const QString &other) { return diskOf(folder) == diskOf(other); }
+
+QString untouched(const QString &database) {
+    // The save of a station that died there has to be undone first.
+    if (QFileInfo(database + "-journal").size() > 0) return database;
+    return uriOf(database, "immutable=1");
+}
+
+std::map<QString, qint64> recordsIn(const QString &file) {
+    Database database(untouched(file));
+    std::map<QString, qint64> records;
+    const QString tables = database.run("SELECT group_concat(name) FROM sqlite_master WHERE type='table'");
+    for (const QString &table : tables.split(',', Qt::SkipEmptyParts))
+        if (schema::table(table.toStdString()))
+            records[table] = database.run("SELECT count(*) FROM " + table).toLongLong();
+    return records;
 }

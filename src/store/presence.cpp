@@ -1,84 +1,96 @@
 #include "store/presence.h"
+#include "base/text.h"
 #include "store/store.h"
 #include <QDir>
-#include <QFile>
-#include <sqlite3.h>
-
-#ifdef Q_OS_WIN
-#include <windows.h>
-#else
+#include <QUuid>
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <sqlite3.h>
 #include <unistd.h>
-#endif
 
-static StoreError noAccess(const QString &path, const QString &reason) {
-    return StoreError(SQLITE_CANTOPEN, path + ": " + reason);
+namespace {
+using Time = std::chrono::system_clock; // it goes on while the machine sleeps
+
+[[noreturn]] void refuseAccess(const QString &path) {
+    throw StoreError(SQLITE_CANTOPEN, path + ": " + QString::fromLocal8Bit(std::strerror(errno)));
 }
 
-#ifdef Q_OS_WIN
-
-Presence::Presence(const QString &dataFolder) {
-    const QString path = QDir::toNativeSeparators(QDir(dataFolder).filePath("stations.lock"));
-    const HANDLE file =
-        CreateFileW(reinterpret_cast<const wchar_t *>(path.utf16()), GENERIC_READ | GENERIC_WRITE,
-                    FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_ALWAYS, 0, nullptr);
-    if (file == INVALID_HANDLE_VALUE) throw noAccess(path, QString("error %1").arg(GetLastError()));
-    m_file = reinterpret_cast<qintptr>(file);
+int opened(const QString &path) {
+    const int file = open(QFile::encodeName(path), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (file < 0) refuseAccess(path);
+    return file;
 }
 
-Presence::~Presence() { CloseHandle(reinterpret_cast<HANDLE>(m_file)); }
+flock wholeFile(short kind) {
+    flock range{};
+    range.l_type = kind;
+    range.l_whence = SEEK_SET;
+    return range;
+}
 
-bool Presence::lock(bool alone) {
-    // A lock can't change its kind here: the old one goes first and comes back when the new one is refused.
-    const bool wasInside = m_inside;
-    leave();
-    OVERLAPPED place{};
-    const auto take = [&](DWORD kind) {
-        return LockFileEx(reinterpret_cast<HANDLE>(m_file), kind | LOCKFILE_FAIL_IMMEDIATELY, 0, 1, 0,
-                          &place) != 0;
-    };
-    const bool taken = take(alone ? LOCKFILE_EXCLUSIVE_LOCK : 0);
-    m_inside = taken || (wasInside && take(0));
-    return taken;
+/// A lock of the open file, not of the process: it survives when the file is opened and closed elsewhere.
+bool lock(int file, short kind) {
+    flock range = wholeFile(kind);
+    return fcntl(file, F_OFD_SETLK, &range) == 0;
+}
+
+[[noreturn]] void stop(const QString &words) { throw std::runtime_error(words.toStdString()); }
+}
+
+Presence::Presence(const QString &dataFolder)
+    : m_path(QDir(dataFolder).filePath("stations.lock"))
+    , m_file(opened(m_path)) {}
+
+Presence::~Presence() { close(m_file); }
+
+bool Presence::enter() {
+    if (!lock(m_file, F_RDLCK)) return false;
+    if (m_state == Outside) m_maintenance = lastMaintenance();
+    m_state = Inside;
+    m_confirmed = Time::now();
+    return true;
+}
+
+bool Presence::beAlone() {
+    confirm();
+    if (!lock(m_file, F_WRLCK)) return false;
+    m_state = AllAlone;
+    const QByteArray mark = QUuid::createUuid().toByteArray();
+    // On a full disk the mark stays as it was: maintenance is what makes room there.
+    if (pwrite(m_file, mark.constData(), size_t(mark.size()), 0) > 0) fsync(m_file);
+    m_maintenance = lastMaintenance();
+    return true;
 }
 
 void Presence::leave() {
-    OVERLAPPED place{};
-    if (m_inside) UnlockFileEx(reinterpret_cast<HANDLE>(m_file), 0, 1, 0, &place);
-    m_inside = false;
+    lock(m_file, F_UNLCK);
+    m_state = Outside;
 }
 
-#else
-
-Presence::Presence(const QString &dataFolder) {
-    const QString path = QDir(dataFolder).filePath("stations.lock");
-    m_file = open(QFile::encodeName(path), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
-    if (m_file < 0) throw noAccess(path, QString::fromLocal8Bit(std::strerror(errno)));
+bool Presence::othersAreHere() const {
+    flock range = wholeFile(F_WRLCK);
+    return fcntl(m_file, F_OFD_GETLK, &range) == 0 && range.l_type != F_UNLCK;
 }
 
-Presence::~Presence() { close(int(m_file)); }
-
-bool Presence::lock(bool alone) {
-    // A lock of the open file, not of the process: it survives when the file is opened and closed elsewhere.
-    struct flock range {};
-    range.l_type = alone ? F_WRLCK : F_RDLCK;
-    range.l_whence = SEEK_SET;
-    const bool taken = fcntl(int(m_file), F_OFD_SETLK, &range) == 0;
-    m_inside |= taken;
-    return taken;
+void Presence::confirm() {
+    if (m_state != Inside || std::chrono::abs(Time::now() - m_confirmed) < trusted) return;
+    // A lock that has lapsed can't be renewed: the file is opened anew.
+    const int fresh = opened(m_path);
+    const bool inside = lock(fresh, F_RDLCK);
+    close(std::exchange(m_file, fresh));
+    if (!inside)
+        stop(text("其他工作站正在維護資料,請待其完成後重新啟動程式",
+                  "Another station is maintaining the data. Start the program anew when it has finished"));
+    if (lastMaintenance() != m_maintenance)
+        stop(text("本機斷線期間資料已由其他工作站重整,請重新啟動程式",
+                  "Another station has rebuilt the data while this one was cut off. Start the program anew"));
+    m_confirmed = Time::now();
 }
 
-void Presence::leave() {
-    struct flock range {};
-    range.l_type = F_UNLCK;
-    range.l_whence = SEEK_SET;
-    fcntl(int(m_file), F_OFD_SETLK, &range);
-    m_inside = false;
+QByteArray Presence::lastMaintenance() const {
+    char mark[64];
+    const ssize_t size = pread(m_file, mark, sizeof mark, 0);
+    if (size < 0) refuseAccess(m_path);
+    return QByteArray(mark, size);
 }
-
-#endif
-
-bool Presence::enter() { return lock(false); }
-bool Presence::beAlone() { return lock(true); }

@@ -1,5 +1,6 @@
 #pragma once
 #include <QString>
+#include <chrono>
 
 /// Who is in the data folder? Every station stays here as long as it runs, and maintenance wants to be alone.
 /// A station that dies leaves at once.
@@ -15,11 +16,23 @@ public:
     /// False while others are here; whoever was in stays in.
     bool beAlone();
     void leave();
+    bool othersAreHere() const;
+
+    /// A file server forgets a station that it hasn't heard of for 90 seconds, and then lets maintenance in.
+    /// This comes in again, for the next write. Throws std::runtime_error, in words for the user, while
+    /// maintenance runs and ever after it has run.
+    void confirm();
+    /// How long confirm() relies on its last answer.
+    std::chrono::seconds trusted{20};
 
 private:
-    bool lock(bool alone);
-    qintptr m_file = -1;
-    bool m_inside = false;
+    QByteArray lastMaintenance() const;
+
+    const QString m_path;
+    int m_file;
+    enum { Outside, Inside, AllAlone } m_state = Outside;
+    QByteArray m_maintenance; ///< the mark of the last one that this station knows of
+    std::chrono::system_clock::time_point m_confirmed;
 };
 
 /// Alone for as long as this lives, then among the others again. Converts to false when others were here.

@@ -1,57 +1,13 @@
 #include "store/store.h"
 #include "base/big5.h"
-#include "base/text.h"
-#include "store/functions.h"
+#include "store/connection.h"
 #include "store/units.h"
-#include <QRandomGenerator>
-#include <QThread>
+#include <QFile>
+#include <QScopedValueRollback>
 #include <algorithm>
 #include <array>
-#include <cerrno>
 #include <cmath>
 #include <sqlite3.h>
-
-namespace {
-QString explained(int code) {
-    switch (code & 0xFF) {
-    case SQLITE_FULL: return text("磁碟空間已滿,請先清出空間", "The disk is full, please make room");
-    case SQLITE_CANTOPEN:
-    case SQLITE_READONLY:
-        return text("資料無法寫入,請檢查資料夾權限",
-                    "The data can't be written, please check the folder's permissions");
-    case SQLITE_IOERR:
-        return text("磁碟讀寫失敗,請檢查磁碟", "Reading or writing failed, please check the disk");
-    case SQLITE_CORRUPT:
-    case SQLITE_NOTADB:
-        return text("資料檔已損壞,請由備份還原", "The data are damaged, please restore a backup");
-    case SQLITE_CONSTRAINT:
-        return text("資料重複或不完整,請檢查", "The data are there already or incomplete");
-    case SQLITE_PROTOCOL: // of a table that lies on a server
-        return text("通道無法建立,請重新進入", "The connection can not be established, please re-enter");
-    default: return text("資料庫無法完成此動作", "The database couldn't do it");
-    }
-}
-
-StoreError lastError(sqlite3 *db, const QString &where) {
-    int code = sqlite3_extended_errcode(db);
-    // A quota or the largest size of a file is a full disk to its user.
-    int cause = 0;
-    sqlite3_file_control(db, "main", SQLITE_FCNTL_LAST_ERRNO, &cause);
-    bool full = cause == EFBIG;
-#ifdef EDQUOT
-    full = full || cause == EDQUOT;
-#endif
-    if (code == SQLITE_IOERR_WRITE && full) code = SQLITE_FULL;
-    return StoreError(code, QString::fromUtf8(sqlite3_errmsg(db)) + ": " + where);
-}
-}
-
-StoreError::StoreError(int code, const QString &text)
-    : std::runtime_error((explained(code) + '\n' + text).toStdString())
-    , code(code) {}
-bool StoreError::malformed() const { return code == SQLITE_ERROR || code == SQLITE_MISUSE; }
-QString StoreError::words() const { return explained(code); }
-bool StoreError::duplicate() const { return code == SQLITE_CONSTRAINT_UNIQUE; }
 
 struct Store::Statement {
     sqlite3_stmt *handle = nullptr;
@@ -131,12 +87,6 @@ struct Store::Statement {
 };
 
 namespace {
-/// Another station writes: short naps of uneven length, without end, give each its turn.
-int nap(void *, int) {
-    QThread::usleep(500 + QRandomGenerator::global()->bounded(2000));
-    return 1;
-}
-
 /// Ends a statement whichever way its reader leaves, so that it holds no lock.
 struct Finish {
     sqlite3_stmt *handle;
@@ -197,35 +147,50 @@ int versionOf(std::span<const schema::Table> tables) {
 }
 }
 
-Store::Store(const QString &file, std::span<const schema::Table> tables) : m_file(file), m_tables(tables) {
-    const int opened =
-        sqlite3_open_v2(file.toUtf8(), &m_db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
-    // A file without write access opens too, for reading: the first sale would find out.
-    if (opened != SQLITE_OK || sqlite3_db_readonly(m_db, "main")) {
-        const StoreError error(opened ? opened : SQLITE_READONLY, file);
-        sqlite3_close(m_db);
-        throw error;
-    }
-    sqlite3_extended_result_codes(m_db, 1);
-    sqlite3_busy_handler(m_db, nap, nullptr);
-    // A misspelt "column" is an error, not a text.
-    sqlite3_db_config(m_db, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
-    addFunctions(m_db);
-    try {
-        read("PRAGMA journal_mode=TRUNCATE");
-        read("PRAGMA synchronous=FULL");
-        read("PRAGMA cache_size=-32000");
-        build();
-    } catch (...) {
-        m_statements.clear();
-        sqlite3_close(m_db);
-        throw;
-    }
+Store::Store(const QString &file, std::span<const schema::Table> tables, StoreHooks hooks)
+    : m_file(file)
+    , m_tables(tables)
+    , m_hooks(std::move(hooks))
+    , m_connection(std::make_unique<Connection>(file, m_hooks.waiting)) {
+    build();
 }
 
-Store::~Store() {
+Store::~Store() = default;
+
+sqlite3 *Store::db() const { return m_connection->handle(); }
+
+sqlite3 *Store::handle() {
+    m_lent = true;
+    return db();
+}
+
+/// After trouble with the network an open file stays unusable, and what was read from it can look damaged. So
+/// the file is opened anew, and checked before anybody is told to restore a backup.
+void Store::recover(const StoreError &error) {
+    const bool idle = sqlite3_get_autocommit(db()) && sqlite3_txn_state(db(), nullptr) == SQLITE_TXN_NONE;
+    const bool suspect = error.damaged() || (error.code & 0xFF) == SQLITE_IOERR;
+    if (!suspect || !idle || writing() || m_lent || m_recovering) throw error;
+    if (!QFile::exists(m_file)) throw error; // it must not come back empty
+    const QScopedValueRollback recovering(m_recovering, true);
+    auto fresh = std::make_unique<Connection>(m_file, m_hooks.waiting);
     m_statements.clear();
-    sqlite3_close(m_db);
+    m_connection = std::move(fresh);
+    if (error.damaged() && readValue("PRAGMA quick_check(1)").text() == "ok")
+        throw StoreError(SQLITE_IOERR,
+                         "the file is sound, after: " + QString::fromUtf8(error.what()).section('\n', 1),
+                         m_connection->isShared());
+    throw error;
+}
+
+void Store::buildIndex(const schema::Table &table, const schema::Index &index) {
+    const QString name = QString("%1_%2").arg(table.name, index.name);
+    const QString sql = QString("CREATE %1 INDEX %2 ON %3 (%4) %5")
+                            .arg(index.unique ? "UNIQUE" : "", name, table.name, index.columns,
+                                 *index.where ? QString("WHERE ") + index.where : QString());
+    const Value present = readValue("SELECT sql FROM main.sqlite_master WHERE name=?", {name});
+    if (present.text().simplified() == sql.simplified()) return;
+    execute("DROP INDEX IF EXISTS main." + name);
+    execute(sql);
 }
 
 void Store::build() {
@@ -246,10 +211,7 @@ void Store::build() {
                     execute(QString("ALTER TABLE %1 ADD COLUMN %2 %3")
                                 .arg(table.name, field.name, sqlType(field)));
             }
-            for (const schema::Index &index : table.indexes)
-                execute(QString("CREATE %1 INDEX IF NOT EXISTS %2_%3 ON %2 (%4) %5")
-                            .arg(index.unique ? "UNIQUE" : "", table.name, index.name, index.columns,
-                                 *index.where ? QString("WHERE ") + index.where : QString()));
+            for (const schema::Index &index : table.indexes) buildIndex(table, index);
         }
         execute(QString("PRAGMA user_version=%1").arg(version));
     });
@@ -271,9 +233,9 @@ std::unique_ptr<Store::Statement> Store::compile(const QString &sql, bool plain)
     auto statement = std::make_unique<Statement>();
     const QByteArray text = sql.toUtf8();
     const char *rest = nullptr;
-    if (sqlite3_prepare_v3(m_db, text, int(text.size()), SQLITE_PREPARE_PERSISTENT, &statement->handle,
+    if (sqlite3_prepare_v3(db(), text, int(text.size()), SQLITE_PREPARE_PERSISTENT, &statement->handle,
                            &rest))
-        throw lastError(m_db, sql);
+        throw m_connection->lastError(sql);
     if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
         throw StoreError(SQLITE_MISUSE, "one statement at a time: " + sql);
     statement->plain = plain;
@@ -298,7 +260,26 @@ void Store::bind(Statement &statement, const Values &values) {
 }
 
 void Store::readEach(const QString &sql, const Values &values, const std::function<bool(const Row &)> &each) {
-    run(prepare(sql), values, each);
+    try {
+        m_connection->patiently(sql == "COMMIT", [&] { run(prepare(sql), values, each); });
+    } catch (const StoreError &error) {
+        recover(error);
+    }
+}
+
+void Store::readTogether(const std::function<void()> &reads) {
+    if (!sqlite3_get_autocommit(db())) return reads();
+    read("BEGIN");
+    try {
+        reads();
+    } catch (const StoreError &error) {
+        rollBack("ROLLBACK");
+        recover(error);
+    } catch (...) {
+        rollBack("ROLLBACK");
+        throw;
+    }
+    read("COMMIT");
 }
 
 void Store::run(Statement &statement, const Values &values, const std::function<bool(const Row &)> &each) {
@@ -308,7 +289,7 @@ void Store::run(Statement &statement, const Values &values, const std::function<
     if (sqlite3_column_count(statement.handle) != int(statement.kinds.size())) statement.describe();
     for (; code == SQLITE_ROW; code = sqlite3_step(statement.handle))
         if (!each(statement.row())) return;
-    if (code != SQLITE_DONE) throw lastError(m_db, QString::fromUtf8(sqlite3_sql(statement.handle)));
+    if (code != SQLITE_DONE) throw m_connection->lastError(QString::fromUtf8(sqlite3_sql(statement.handle)));
 }
 
 Rows Store::read(const QString &sql, const Values &values) {
@@ -344,20 +325,26 @@ Value Store::readValue(const QString &sql, const Values &values) {
 }
 
 void Store::write(const std::function<void()> &change) {
-    if (m_depth > 0) return writeInside(change);
+    if (m_writing) return writeInside(change);
+    if (m_hooks.beforeWrite) m_hooks.beforeWrite();
     read("BEGIN IMMEDIATE");
-    ++m_depth;
     try {
+        const QScopedValueRollback inside(m_writing, true);
         change();
         requireTransaction();
         read("COMMIT");
-        --m_depth;
+    } catch (const StoreError &error) {
+        rollBack("ROLLBACK");
+        recover(error);
     } catch (...) {
-        --m_depth;
-        // Some errors, a full disk among them, have ended the transaction already.
-        if (!sqlite3_get_autocommit(m_db)) sqlite3_exec(m_db, "ROLLBACK", nullptr, nullptr, nullptr);
+        rollBack("ROLLBACK");
         throw;
     }
+}
+
+/// Some errors, a full disk among them, have ended the transaction already.
+void Store::rollBack(const char *sql) {
+    if (!sqlite3_get_autocommit(db())) sqlite3_exec(db(), sql, nullptr, nullptr, nullptr);
 }
 
 void Store::writeInside(const std::function<void()> &change) {
@@ -367,22 +354,21 @@ void Store::writeInside(const std::function<void()> &change) {
         change();
         read("RELEASE inner");
     } catch (...) {
-        if (!sqlite3_get_autocommit(m_db))
-            sqlite3_exec(m_db, "ROLLBACK TO inner; RELEASE inner", nullptr, nullptr, nullptr);
+        rollBack("ROLLBACK TO inner; RELEASE inner");
         throw;
     }
 }
 
 /// Whoever catches an error that ended the transaction must not go on: each change would be stored by itself.
 void Store::requireTransaction() const {
-    if (sqlite3_get_autocommit(m_db)) throw StoreError(SQLITE_IOERR, "the transaction was undone");
+    if (sqlite3_get_autocommit(db())) throw StoreError(SQLITE_IOERR, "the transaction was undone");
 }
 
 int Store::execute(const QString &sql, const Values &values) {
     if (!writing()) throw std::logic_error("change outside of write(): " + sql.toStdString());
     requireTransaction();
     read(sql, values);
-    return sqlite3_changes(m_db);
+    return sqlite3_changes(db());
 }
 
 Row Store::blank(std::string_view name) const {
@@ -456,8 +442,8 @@ qint64 Store::insert(const schema::Table &table, const Row &row) {
     for (int i = 0; known < row.size() && i < row.size(); ++i)
         if (row.name(i) != "id" && !table.field(row.name(i)))
             throw std::out_of_range(std::string(table.name) + " has no field " + row.name(i));
-    if (sqlite3_step(statement.handle) != SQLITE_DONE) throw lastError(m_db, table.name);
-    return sqlite3_last_insert_rowid(m_db);
+    if (sqlite3_step(statement.handle) != SQLITE_DONE) throw m_connection->lastError(table.name);
+    return sqlite3_last_insert_rowid(db());
 }
 
 void Store::update(std::string_view name, const Row &before, const Row &after) {

@@ -6,17 +6,23 @@
 #include <map>
 #include <stdexcept>
 
+class Connection;
 struct sqlite3;
 struct sqlite3_stmt;
 
 /// What the database refused. what() has words() and then the technical reason.
 class StoreError : public std::runtime_error {
 public:
-    StoreError(int code, const QString &text);
-    int code; ///< SQLite's extended result code
+    StoreError(int code, const QString &text,
+               bool shared = false); ///< `shared`: the file is on a file server
+    int code;                        ///< SQLite's extended result code
     bool duplicate() const;
     bool malformed() const; ///< the statement is wrong, not the data or the disk
+    bool damaged() const;   ///< the file is no sound database
     QString words() const;  ///< for the user
+
+private:
+    bool m_shared;
 };
 
 /// Another station changed or deleted the record after it was read.
@@ -27,6 +33,14 @@ public:
 
 using Values = std::vector<Value>;
 
+/// What a station that works among others does around its statements.
+struct StoreHooks {
+    /// Called with true ten times a second while another station has kept this one waiting for more than a
+    /// second, and with false when that is over. It may read, but not write.
+    std::function<void(bool)> waiting = {};
+    std::function<void()> beforeWrite = {}; ///< throws to refuse it
+};
+
 /// The one file that holds all tables. Reads are short and complete; writes happen in write().
 ///
 /// Statements are SQL with ? for every value. Number fields hold Decimal units: "price > ?" takes 100 as a
@@ -36,7 +50,8 @@ using Values = std::vector<Value>;
 class Store {
 public:
     /// Opens the file and makes it, with all its tables, when it doesn't exist.
-    explicit Store(const QString &file, std::span<const schema::Table> tables = schema::tables());
+    explicit Store(const QString &file, std::span<const schema::Table> tables = schema::tables(),
+                   StoreHooks hooks = {});
     ~Store();
     Store(const Store &) = delete;
 
@@ -52,11 +67,15 @@ public:
     /// For results that should not stand in memory whole: return false to stop. Don't call the store inside.
     void readEach(const QString &sql, const Values &values, const std::function<bool(const Row &)> &each);
 
+    /// Several reads under one lock, which on a shared drive costs what one of them does. Other stations
+    /// can't save meanwhile: no questions, no devices and no write() inside.
+    void readTogether(const std::function<void()> &reads);
+
     /// One transaction. It waits for the write lock as long as it must, and undoes everything when
     /// `change` throws. Inside another write() only its own changes are undone, and only the outer one
     /// commits. Ask the user before, not inside.
     void write(const std::function<void()> &change);
-    bool writing() const { return m_depth > 0; }
+    bool writing() const { return m_writing; }
 
     /// Any changing statement; gives the number of changed rows. Only inside write().
     int execute(const QString &sql, const Values &values = {});
@@ -80,7 +99,8 @@ public:
 
     /// Creates missing tables, fields and indexes.
     void build();
-    sqlite3 *handle() const { return m_db; }
+    /// For who adds functions or views to the connection, which from then on is never opened anew.
+    sqlite3 *handle();
 
 private:
     struct Statement;
@@ -89,12 +109,19 @@ private:
     void run(Statement &statement, const Values &values, const std::function<bool(const Row &)> &each);
     void writeInside(const std::function<void()> &change);
     void requireTransaction() const;
+    void rollBack(const char *sql);
+    [[noreturn]] void recover(const StoreError &error);
+    void buildIndex(const schema::Table &table, const schema::Index &index);
+    sqlite3 *db() const;
     void bind(Statement &statement, const Values &values);
 
     QString m_file;
     std::span<const schema::Table> m_tables;
-    sqlite3 *m_db = nullptr;
-    int m_depth = 0;
+    const StoreHooks m_hooks;
+    std::unique_ptr<Connection> m_connection; ///< outlives the statements
+    bool m_lent = false;                      ///< see handle()
+    bool m_recovering = false;
+    bool m_writing = false;
     std::map<QString, std::unique_ptr<Statement>> m_statements;
     std::map<const schema::Table *, QString> m_inserts; ///< their SQL
     mutable std::map<std::string, std::shared_ptr<const Columns>, std::less<>> m_blank;

@@ -1,5 +1,6 @@
 #include "store/table_file.h"
 #include "base/big5.h"
+#include "base/paths.h"
 #include <QDate>
 #include <QFileInfo>
 #include <QSaveFile>
@@ -41,16 +42,6 @@ int widthInRecord(const schema::Field &field) {
     case schema::Type::Memo: return 4;
     default: return field.width;
     }
-}
-
-/// The memo file lies beside the table; old programs write names in any letter case.
-QString memoFileOf(const QString &table) {
-    const QFileInfo info(table);
-    for (const char *ending : {"FPT", "fpt", "Fpt"}) {
-        const QString path = info.path() + '/' + info.completeBaseName() + '.' + ending;
-        if (QFileInfo::exists(path)) return path;
-    }
-    return {};
 }
 
 QString decoded(QByteArrayView bytes) {
@@ -137,15 +128,34 @@ QByteArray header(const std::vector<schema::Field> &fields, qint64 count) {
 }
 }
 
-TableFile::TableFile(const QString &path) : m_file(path) {
+QString Blemish::text() const {
+    return table + (record > 0 ? QString(" 第 %1 筆").arg(record) : QString()) +
+           (field.isEmpty() ? QString() : " 欄位 " + field) + ": " + problem +
+           (remedy.isEmpty() ? "" : "," + remedy);
+}
+
+TableFile::TableFile(const QString &path, std::function<void(const Blemish &)> mended)
+    : m_mended(std::move(mended))
+    , m_file(path)
+    , m_columns(std::make_shared<Columns>(std::vector<std::string>())) {
     if (!m_file.open(QIODevice::ReadOnly)) fail(path, "檔案無法開啟 (" + m_file.errorString() + ')');
-    const QByteArray start = m_file.read(descriptorSize);
-    if (start.size() < descriptorSize) fail(path, "不是資料表檔案");
+    const QByteArray start = m_file.read(descriptorSize).leftJustified(descriptorSize, '\0');
     const qint64 stated = qFromLittleEndian<quint32>(start.data() + 4);
     m_start = qFromLittleEndian<quint16>(start.data() + 8);
     m_length = qFromLittleEndian<quint16>(start.data() + 10);
-    if (m_start <= descriptorSize || m_start > m_file.size() || m_length < 2) fail(path, "不是資料表檔案");
+    if (m_start <= descriptorSize || m_start > m_file.size() || m_length < 2) {
+        mend({}, m_file.size() == 0 ? "檔案是空的,不是資料表檔案" : "不是資料表檔案", "此表沒有資料");
+    } else if (!readFields()) {
+        mend({}, "欄位定義損壞", "此表沒有資料");
+    } else {
+        m_count = (m_file.size() - m_start) / m_length;
+        if (m_count < stated)
+            mend({}, QString("檔案不完整，應有 %1 筆，只有 %2 筆").arg(stated).arg(m_count), "取用現有的");
+        if (std::ranges::any_of(m_places, [](const Place &place) { return place.kind == 'M'; })) openMemos();
+    }
+}
 
+bool TableFile::readFields() {
     m_names = m_file.read(m_start - descriptorSize);
     std::vector<std::string> names;
     int at = 1;
@@ -156,7 +166,7 @@ TableFile::TableFile(const QString &path) : m_file(path) {
         descriptor[11] = '\0'; // the kind stands right behind the longest name
         std::transform(descriptor, descriptor + 11, descriptor,
                        [](unsigned char c) { return std::tolower(c); });
-        if (at + width > m_length || (kind == 'I' && width != 4)) fail(path, "欄位定義損壞");
+        if (at + width > m_length || (kind == 'I' && width != 4)) return false;
         if (const auto type = typeOf(kind)) {
             const bool number = *type == schema::Type::Number;
             m_fields.push_back({descriptor, *type, number || kind == 'C' ? width : 0, number ? decimals : 0});
@@ -165,19 +175,31 @@ TableFile::TableFile(const QString &path) : m_file(path) {
         }
         at += width;
     }
-    if (m_fields.empty()) fail(path, "沒有欄位");
     m_columns = std::make_shared<Columns>(std::move(names));
+    return !m_fields.empty();
+}
 
-    m_count = (m_file.size() - m_start) / m_length;
-    if (m_count < stated) fail(path, QString("檔案不完整，應有 %1 筆，只有 %2 筆").arg(stated).arg(m_count));
-    if (std::ranges::any_of(m_places, [](const Place &place) { return place.kind == 'M'; })) {
-        m_memo.setFileName(memoFileOf(path));
-        if (m_memo.fileName().isEmpty() || !m_memo.open(QIODevice::ReadOnly))
-            fail(path, "找不到備註檔 (.FPT)");
-        const QByteArray memoStart = m_memo.read(8);
-        m_memoBlock = memoStart.size() == 8 ? qFromBigEndian<quint16>(memoStart.data() + 6) : 0;
-        if (m_memoBlock == 0) m_memoBlock = 1;
-    }
+/// The memo file lies beside the table; old programs write names in any letter case.
+void TableFile::openMemos() {
+    const QFileInfo table(path());
+    m_memo.setFileName(findFile(table.dir(), table.completeBaseName() + ".fpt"));
+    if (m_memo.fileName().isEmpty() || !m_memo.open(QIODevice::ReadOnly))
+        return mend({}, "找不到備註檔 (.FPT)", "備註留白");
+    const QByteArray start = m_memo.read(8);
+    m_memoBlock = std::max(1, start.size() == 8 ? int(qFromBigEndian<quint16>(start.data() + 6)) : 0);
+}
+
+void TableFile::mend(std::string_view field, const QString &problem, const QString &remedy) {
+    if (!m_mended)
+        throw TableFileError(
+            Blemish{QFileInfo(path()).fileName(), m_record, QString::fromUtf8(field), problem, {}}.text());
+    remark(field, problem, remedy);
+}
+
+void TableFile::remark(std::string_view field, const QString &problem, const QString &remedy) {
+    if (m_mended)
+        m_mended({QFileInfo(path()).completeBaseName().toUpper(), m_record, QString::fromUtf8(field), problem,
+                  remedy});
 }
 
 const schema::Field *TableFile::field(std::string_view name) const {
@@ -185,39 +207,56 @@ const schema::Field *TableFile::field(std::string_view name) const {
     return at < 0 ? nullptr : &m_fields[at];
 }
 
-QString TableFile::memo(quint32 block) {
+QString TableFile::memo(std::string_view field, quint32 block) {
+    if (block == 0 || !m_memo.isOpen()) return {};
     const qint64 at = qint64(block) * m_memoBlock;
-    if (block == 0) return {};
     char start[8]; // kind, 1 for text, and length
-    if (!m_memo.seek(at) || m_memo.read(start, 8) != 8) fail(m_memo.fileName(), "檔案不完整");
-    const qint64 length = qFromBigEndian<quint32>(start + 4);
-    if (qFromBigEndian<quint32>(start) != 1) return {};
-    const QByteArray text = length <= m_memo.size() - at ? m_memo.read(length) : QByteArray();
-    if (text.size() != length) fail(m_memo.fileName(), "檔案不完整");
-    return decoded(text);
+    if (m_memo.seek(at) && m_memo.read(start, 8) == 8) {
+        const qint64 length = qFromBigEndian<quint32>(start + 4);
+        if (qFromBigEndian<quint32>(start) != 1) return {};
+        if (length <= m_memo.size() - at - 8) return decoded(m_memo.read(length));
+    }
+    mend(field, "備註檔 (.FPT) 檔案不完整", "備註留白");
+    return {};
 }
 
-Value TableFile::value(const Place &place, const char *record) {
+Value TableFile::number(std::string_view field, QByteArrayView bytes) {
+    QString text = QString::fromLatin1(bytes);
+    if (text.contains(QChar::Null)) {
+        text.replace(QChar::Null, u' ');
+        const QString readable = text.trimmed();
+        remark(field, "數字中有空位元組", "讀作 " + (readable.isEmpty() ? "0" : readable));
+    }
+    text = text.trimmed();
+    if (const auto number = Decimal::parse(text)) return *number;
+    if (text.startsWith(u'*')) remark(field, "數字早已溢位 (" + text + ')', "改為 0");
+    // More digits than the shop's numbers have: the reader may want them as text.
+    return text.isEmpty() || text.startsWith(u'*') ? Value(0) : Value(text);
+}
+
+Value TableFile::value(size_t field, const char *record) {
+    const Place &place = m_places[field];
+    const char *name = m_fields[field].name;
     const QByteArrayView bytes(record + place.at, place.width);
     switch (place.kind) {
     case 'N':
-    case 'F': {
-        const QString text = QString::fromLatin1(bytes).trimmed();
-        if (const auto number = Decimal::parse(text)) return *number;
-        // More digits than the shop's numbers have: the reader may want them as text. Stars: the value was
-        // lost before.
-        return text.isEmpty() || text.startsWith(u'*') ? Value(0) : Value(text);
-    }
+    case 'F': return number(name, bytes);
     case 'I': return qFromLittleEndian<qint32>(bytes.data());
     case 'M':
-        return memo(place.width == 4 ? qFromLittleEndian<quint32>(bytes.data()) : bytes.trimmed().toUInt());
-    case 'D': return QDate::fromString(QString::fromLatin1(bytes), "yyyyMMdd");
+        return memo(name,
+                    place.width == 4 ? qFromLittleEndian<quint32>(bytes.data()) : bytes.trimmed().toUInt());
+    case 'D': {
+        const QString written = decoded(bytes);
+        const QDate date = written.isEmpty() ? QDate() : QDate::fromString(written, "yyyyMMdd");
+        if (!date.isValid() && !written.isEmpty()) remark(name, "沒有 " + written + " 這一天", "日期留白");
+        return date;
+    }
     default: return decoded(bytes);
     }
 }
 
-void TableFile::readEach(const std::function<bool(const Row &)> &each) {
-    const qint64 atOnce = std::max(1, (1 << 20) / m_length);
+void TableFile::eachRecord(const std::function<bool(const char *)> &each) {
+    const qint64 atOnce = (1 << 20) / std::max(1, m_length);
     for (qint64 first = 0; first < m_count; first += atOnce) {
         const qint64 count = std::min(atOnce, m_count - first);
         m_file.seek(m_start + first * m_length);
@@ -225,13 +264,25 @@ void TableFile::readEach(const std::function<bool(const Row &)> &each) {
         if (records.size() != count * m_length) fail(path(), "讀取失敗 (" + m_file.errorString() + ')');
         for (qint64 i = 0; i < count; ++i) {
             const char *record = records.constData() + i * m_length;
-            if (*record == '*') continue;
-            QList<Value> values;
-            values.reserve(m_places.size());
-            for (const Place &place : m_places) values.push_back(value(place, record));
-            if (!each(Row(m_columns, std::move(values)))) return;
+            m_record = first + i + 1;
+            if (*record != '*' && !each(record)) return;
         }
     }
+}
+
+qint64 TableFile::livingCount() {
+    qint64 count = 0;
+    eachRecord([&](const char *) { return ++count > 0; });
+    return count;
+}
+
+void TableFile::readEach(const std::function<bool(const Row &)> &each) {
+    eachRecord([&](const char *record) {
+        QList<Value> values;
+        values.reserve(m_places.size());
+        for (size_t field = 0; field < m_places.size(); ++field) values.push_back(value(field, record));
+        return each(Row(m_columns, std::move(values)));
+    });
 }
 
 Rows TableFile::read() {

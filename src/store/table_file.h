@@ -8,16 +8,34 @@ public:
     explicit TableFileError(const QString &text) : std::runtime_error(text.toStdString()) {}
 };
 
+/// Something wrong in a table file, and what was taken in its place.
+struct Blemish {
+    QString table;
+    qint64 record; ///< from 1, deleted ones counted; 0 for the whole file
+    QString field;
+    QString problem, remedy;
+
+    QString text() const;
+};
+
 /// A table of another program: a .DBF file with its memo texts in the .FPT file beside it, in Big5.
 /// Deleted records are skipped. Fields of kinds that the shop doesn't have (pictures, yes/no) are left out.
 class TableFile {
 public:
-    explicit TableFile(const QString &path);
+    /// With `mended` it gives whatever is readable and tells of the rest; without, a damaged file throws.
+    explicit TableFile(const QString &path, std::function<void(const Blemish &)> mended = {});
 
     QString path() const { return m_file.fileName(); }
     const std::vector<schema::Field> &fields() const { return m_fields; } ///< valid as long as this object
     const schema::Field *field(std::string_view name) const;              ///< nullptr when there is none
     qint64 recordCount() const { return m_count; }                        ///< deleted ones included
+
+    qint64 livingCount();
+
+    /// Tells of a blemish in the record that is being read. Throws TableFileError where nobody listens.
+    void mend(std::string_view field, const QString &problem, const QString &remedy);
+    /// The same for what is no reason to refuse a file.
+    void remark(std::string_view field, const QString &problem, const QString &remedy);
 
     /// Return false to stop.
     void readEach(const std::function<bool(const Row &)> &each);
@@ -29,9 +47,15 @@ private:
         char kind;
         int at, width; ///< in the record
     };
-    Value value(const Place &place, const char *record);
-    QString memo(quint32 block);
+    bool readFields();
+    void openMemos();
+    void eachRecord(const std::function<bool(const char *)> &each);
+    Value value(size_t field, const char *record);
+    Value number(std::string_view field, QByteArrayView bytes);
+    QString memo(std::string_view field, quint32 block);
 
+    const std::function<void(const Blemish &)> m_mended;
+    qint64 m_record = 0; ///< that is being read
     QFile m_file, m_memo;
     int m_start = 0, m_length = 0, m_memoBlock = 0;
     qint64 m_count = 0;

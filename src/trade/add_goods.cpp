@@ -13,6 +13,8 @@ struct Entry {
     const EntryQuestions &questions;
     GoodsCode found = {};
     EntryResult result = {};
+    Rows units = {}; ///< that the goods are sold in
+    Row customer = {};
 
     bool is(Setting setting) const { return shop.settings.on(setting); }
 
@@ -20,10 +22,8 @@ struct Entry {
 
     /// Goods may be sold in several units, each with a code of its own. False when the choice was cancelled.
     bool chooseUnit() {
-        if (!is(Setting::goods_unit_conv) || rules.price) return true;
-        const QString code = found.goods["goodno"].text();
-        const Rows units = unitsOf(shop.store, code);
         if (units.size() < 2) return true;
+        const QString code = found.goods["goodno"].text();
         const QString chosen = questions.chooseUnit ? questions.chooseUnit(code).trimmed() : QString();
         if (std::ranges::none_of(units, [&](const Row &unit) { return unit["goodno"].text() == chosen; }))
             return false;
@@ -61,7 +61,7 @@ struct Entry {
     SaleLine makeLine() const {
         const Row &goods = found.goods;
         SaleLine line = sale.newLine(goods["goodno"].text(), LineGoods(goods));
-        const PriceTerms terms(shop.store.find("ctm", "ctmno", sale.customer()));
+        const PriceTerms terms(customer);
         Decimal price = priceOf(goods, terms, shop.clock.today(), shop.settings);
         if (found.price > 0) price = found.price;
         line.setPrice(rules.price.value_or(price));
@@ -134,7 +134,7 @@ struct Entry {
         result.outcome = EntryResult::Added;
     }
 
-    /// Finds the goods. False when there is nothing to add.
+    /// Reads all that the entry needs. False when there is nothing to add.
     bool find(const QString &code) {
         if (rules.allCodes)
             found = findCode(shop, code);
@@ -155,6 +155,9 @@ struct Entry {
             result.keepsEntry = true;
             return false;
         }
+        if (is(Setting::goods_unit_conv) && !rules.price)
+            units = unitsOf(shop.store, found.goods["goodno"].text());
+        customer = shop.store.find("ctm", "ctmno", sale.customer());
         return true;
     }
 };
@@ -166,7 +169,9 @@ EntryResult addGoods(Shop &shop, Sale &sale, const QString &code, const EntryRul
     const QString trimmed = code.trimmed();
     if (trimmed.isEmpty()) return {};
     try {
-        if (entry.find(trimmed) && entry.chooseUnit()) entry.add();
+        bool found = false;
+        shop.store.readTogether([&] { found = entry.find(trimmed); });
+        if (found && entry.chooseUnit()) entry.add();
     } catch (const Refusal &refusal) {
         entry.refuse(refusal.text());
     }

@@ -54,9 +54,11 @@ void startSale(Shop &shop, Sale &sale) {
     // From here on the last sale can't be stored again, whatever the database says to the rest.
     sale.start(std::move(header), SaleRules::from(settings));
 
-    sale.set("tradeno", shownNumber(shop, sale.header()));
-    if (const Row customer = shop.store.find("ctm", "ctmno", sale["ctmno"]))
-        takeRates(settings, sale, customer);
+    shop.store.readTogether([&] {
+        sale.set("tradeno", shownNumber(shop, sale.header()));
+        if (const Row customer = shop.store.find("ctm", "ctmno", sale["ctmno"]))
+            takeRates(settings, sale, customer);
+    });
     sale.set("useno", QString::number(getusesno(shop.store)));
 }
 

@@ -76,9 +76,8 @@ void store(Shop &shop, StoredSale &sale) {
     postStock(store, shop.settings, Document::Sale, sale.header, sale.lines, Posting::Apply);
     markSerialNumbers(shop, sale);
 }
-}
 
-std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWanted) {
+std::optional<QString> refusalOf(Shop &shop, const Sale &sale, bool invoiceWanted) {
     const SaleRecord record = recordOf(shop, sale);
     const InvoicePlan plan = planOf(shop.settings, record, invoiceWanted);
     if (const auto problem = refusalOf(shop, record, plan)) return problem;
@@ -97,6 +96,13 @@ std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWan
         return refusal.text();
     }
     return {};
+}
+}
+
+std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWanted) {
+    std::optional<QString> refusal;
+    shop.store.readTogether([&] { refusal = refusalOf(shop, sale, invoiceWanted); });
+    return refusal;
 }
 
 StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const PointsScript &script) {

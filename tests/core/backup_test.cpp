@@ -66,3 +66,21 @@ TEST_F(BackupTest, BeginsNothingWithoutDriveOrConsent) {
     EXPECT_TRUE(backup7(shop));
     EXPECT_TRUE(QDir(shop.folder.filePath("Q:/nightly copies/DO_DER60/1/data")).exists());
 }
+
+TEST_F(BackupTest, AsksBeforeOthersHaveToWait) {
+    Presence other(shop.folder.filePath("data"));
+    ASSERT_TRUE(other.enter());
+    shop.messages.answers = {Answer::No};
+    EXPECT_FALSE(backup7(shop));
+    EXPECT_TRUE(shop.messages.last().startsWith("Y其他工作站"));
+}
+
+TEST_F(BackupTest, AnEmptyShopReplacesNoFilledCopyUnasked) {
+    shop.messages.answers = {Answer::Yes, Answer::No, Answer::Yes};
+    backup7(shop);
+    shop.store.write([&] { shop.store.execute("DELETE FROM goods"); });
+    EXPECT_FALSE(backup7(shop));
+    EXPECT_EQ(goodsIn(1), 1);
+    EXPECT_TRUE(backup7(shop));
+    EXPECT_EQ(goodsIn(1), 0);
+}

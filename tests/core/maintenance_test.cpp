@@ -2,6 +2,7 @@
 #include "core/maintenance.h"
 #include "store/table_file.h"
 #include "support/test_shop.h"
+#include <QStorageInfo>
 
 namespace {
 struct MaintenanceTest : testing::Test {
@@ -39,9 +40,7 @@ TEST_F(MaintenanceTest, AnUpgradeCarriesAllRowsIntoTheNewStructure) {
         shop.store.execute("DELETE FROM goods WHERE goodno='A02'");
     });
     shop.add("stock", {{"stno", "W1"}});
-    int tables = 0;
-    maintenance::upgrade(shop, "bak\\", [] {}, {.advance = [&](int done, int) { tables = done; }});
-    EXPECT_EQ(tables, 37);
+    upgrade("bak\\");
     const Row row = shop.store.find("goods", "goodno", "A01");
     EXPECT_EQ(row["listprice"].number().text(), "35.5");
     EXPECT_TRUE(row.has("promdis"));
@@ -66,9 +65,6 @@ TEST_F(MaintenanceTest, TakesOverTheTableFilesOfAnOlderProgram) {
     write("OUTP.DBF", "outp",
           {Row{{"tradeno", "S00002"}, {"rem", "first"}}, Row{{"tradeno", "S00001"}},
            Row{{"tradeno", "S00002"}}});
-    EXPECT_NE(refusalOf(old).find("OUTP 第 3 筆: 編號重複 (S00002)"), std::string::npos);
-    EXPECT_EQ(goods(), 2) << "a failed upgrade changes nothing";
-
     EXPECT_EQ(maintenance::removeDuplicateSales(old), 1);
     upgrade(old);
     EXPECT_EQ(shop.store.find("goods", "goodno", "B01")["goodname"].text(), "珍珠奶茶");
@@ -110,4 +106,86 @@ TEST_F(MaintenanceTest, ARunMayEmptyTablesOrChangeOne) {
     EXPECT_EQ(shop.store.find("goods", "goodno", "A01")["listprice"].number().text(), "36.5");
     maintenance::run(shop, "ZAP");
     EXPECT_EQ(goods(), 0);
+}
+
+TEST_F(MaintenanceTest, TakesWhatIsReadableAndListsEveryRepair) {
+    using namespace schema;
+    const auto patch = [&](const char *name, const QByteArray &from, const QByteArray &to) {
+        QFile file(old + '/' + name);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        const qsizetype at = file.readAll().lastIndexOf(from);
+        ASSERT_TRUE(at >= 0 && file.seek(at)) << from.data();
+        file.write(to);
+    };
+    const auto sale = [](const char *number, qint64 total, const char *memo) {
+        return Row{
+            {"tradeno", number}, {"tradedate", QDate(2025, 2, 10)}, {"tamount", total}, {"kindrem", memo}};
+    };
+    writeTableFile(old + "/outp.dbf", {C("tradeno", 10), D("tradedate"), N("tamount", 13, 0), M("kindrem")},
+                   {sale("S1", 111, "first"), sale("S1", 5, ""), sale("S3", 333, ""), sale("S4", 444, ""),
+                    sale("S5", 5555555555555, ""), sale("S6", 666, QByteArray(200, 'x'))});
+    patch("outp.dbf", "333", QByteArray("33\0", 3));
+    patch("outp.dbf", "444", "***");
+    patch("outp.dbf", "20250210", "20250230");
+    QFile::resize(old + "/outp.fpt", QFileInfo(old + "/outp.fpt").size() - 128);
+    QFile::rename(old + "/outp.fpt", old + "/OUTP.FPT");
+    const Row line{{"tradeno", "S1"}, {"pkno", 1}};
+    write("OPITEM.DBF", "opitem", {line, line});
+    writeTableFile(old + "/STOCK.DBF", {C("stno", 20)},
+                   {Row{{"stno", "WAREHOUSE ONE"}}, Row{{"stno", "W2"}}});
+    QFile::resize(old + "/STOCK.DBF", QFileInfo(old + "/STOCK.DBF").size() - 5);
+    writeTableFile(old + "/CTM.DBF", {C("ctmno", 10), M("rem")}, {Row{{"ctmno", "C1"}, {"rem", "lost"}}});
+    QFile::remove(old + "/CTM.FPT");
+    QFile(old + "/GOODS.DBF").open(QIODevice::WriteOnly);
+
+    const auto repairs = maintenance::upgrade(shop, old, [] {});
+    ASSERT_TRUE(repairs);
+    QStringList places;
+    for (const Blemish &each : repairs->list)
+        places << QString("%1 %2 %3").arg(each.table).arg(each.record).arg(each.field).trimmed();
+    places.sort();
+    EXPECT_EQ(places.join(", "),
+              "CTM 0, GOODS 0, OPITEM 2, OUTP 2, OUTP 3 tamount, OUTP 4 tamount, OUTP 5 tamount, "
+              "OUTP 6 kindrem, OUTP 6 tradedate, STOCK 0, STOCK 1 stno");
+    const auto column = [&](const char *sql) {
+        QStringList texts;
+        for (const Row &row : shop.store.read(sql)) texts << row.at(0).text();
+        return texts.join(' ');
+    };
+    EXPECT_EQ(column("SELECT tamount FROM outp ORDER BY id"), "111 33 0 0 666");
+    EXPECT_EQ(column("SELECT kindrem FROM outp WHERE kindrem <> ''"), "first");
+    EXPECT_EQ(column("SELECT tradeno FROM opitem"), "S1");
+    EXPECT_EQ(column("SELECT ctmno FROM ctm"), "C1");
+    QFile list(repairs->file);
+    ASSERT_TRUE(list.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(
+        QString(list.readAll()).contains("OUTP 第 5 筆 欄位 tamount: 內容「5555555555555」超過欄位寬度"));
+}
+
+TEST_F(MaintenanceTest, ATakeoverThatIsDeclinedOrStoppedLeavesNoTrace) {
+    write("STOCK.DBF", "stock", Rows(2000, Row{{"stno", "W1"}}));
+    shop.folder.mkpath("bak/20260101_090000.part"); // of a copy that was killed
+    maintenance::Comparison shown;
+    const auto decline = [&](const maintenance::Comparison &comparison) { return shown = comparison, false; };
+    EXPECT_FALSE(maintenance::upgrade(shop, old, [] {}, {.agrees = decline}));
+    for (const auto &[name, now, coming] : shown.tables) {
+        EXPECT_EQ(now, name == QString("goods") ? 2 : 0) << name;
+        EXPECT_EQ(coming, name == QString("stock") ? std::optional<qint64>(2000) : std::nullopt) << name;
+    }
+    EXPECT_FALSE(shown.tables.empty());
+
+    double reached = 0;
+    EXPECT_FALSE(maintenance::upgrade(shop, old, [] {},
+                                      {.going = [&](double done) { return (reached = done) < 0.5; }}));
+    EXPECT_EQ(reached, 0.5) << "within one table";
+    EXPECT_EQ(goods(), 2);
+    EXPECT_EQ(QDir(shop.folder.filePath("bak")).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList());
+}
+
+TEST_F(MaintenanceTest, ChecksTheRoomBeforeItCopies) {
+    write("STOCK.DBF", "stock", {});
+    QFile huge(shop.folder.filePath("data/archive.zip")); // all holes: it takes no room itself
+    ASSERT_TRUE(huge.open(QIODevice::WriteOnly) && huge.resize(QStorageInfo(old).bytesAvailable()));
+    EXPECT_NE(refusalOf(old).find("磁碟空間不足"), std::string::npos);
+    EXPECT_FALSE(shop.folder.exists("bak"));
 }

@@ -4,6 +4,7 @@
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QTableView>
 
 namespace {
 struct MaintenanceWindowTest : testing::Test, TestDesk {
@@ -37,7 +38,12 @@ TEST_F(MaintenanceWindowTest, RunsTypedCommandsUntilItIsLeft) {
 TEST_F(MaintenanceWindowTest, ClosesWhenItsWorkIsDone) {
     run("BAK\\", {"Scmdbtn1"});
     EXPECT_EQ(shop.messages.last(), "S資料索引完成");
-    run("NEW", {"Scmdbtn3"});
+    inDialog([](QWidget &window) {
+        window.findChild<QLineEdit *>("Getkey1")->setText("NEW");
+        inDialog([](QWidget &question) { question.findChild<QPushButton *>("replace")->click(); });
+        window.findChild<QPushButton *>("Scmdbtn3")->click();
+    });
+    desk.open("autondx");
     EXPECT_EQ(shop.messages.last(), "S資料結構更新完成");
     EXPECT_EQ(goods(), 0);
     shop.messages.answers = {Answer::Yes};
@@ -60,4 +66,31 @@ TEST_F(MaintenanceWindowTest, ADataCheckEndsTheProgram) {
     shop.messages.answers = {Answer::Yes};
     EXPECT_EQ(run("old\\", {"Image1"}), Value("end"));
     EXPECT_EQ(TableFile(file).read().size(), 1u);
+}
+
+TEST_F(MaintenanceWindowTest, ShowsWhatATakeoverWouldDoAndWhatItMended) {
+    const Row sale{{"tradeno", "S00001"}};
+    shop.folder.mkpath("old");
+    writeTableFile(shop.folder.filePath("old/OUTP.DBF"), schema::table("outp")->fields, {sale, sale});
+    inDialog([&](QWidget &window) {
+        window.findChild<QLineEdit *>("Getkey1")->setText(shop.folder.filePath("old"));
+        inDialog([](QWidget &question) {
+            picture(question, "takeover");
+            press(question, Qt::Key_Return);
+        });
+        window.findChild<QPushButton *>("Scmdbtn3")->click();
+        EXPECT_EQ(goods(), 1) << "Enter declines";
+
+        inDialog([](QWidget &question) {
+            inDialog([](QWidget &repairs) {
+                picture(repairs, "repairs");
+                EXPECT_EQ(repairs.findChild<QTableView *>()->model()->rowCount(), 1);
+                press(repairs, Qt::Key_Return);
+            });
+            question.findChild<QPushButton *>("replace")->click();
+        });
+        window.findChild<QPushButton *>("Scmdbtn3")->click();
+    });
+    desk.open("autondx");
+    EXPECT_EQ(goods(), 0);
 }

@@ -1,4 +1,7 @@
 #include "schema/schema.h"
+#include "store/store.h"
+#include "support/source_file.h"
+#include <deque>
 #include <gtest/gtest.h>
 #include <set>
 #include <sstream>
@@ -13,19 +16,52 @@ std::vector<std::string> words(const std::string &list) {
 }
 }
 
-/// What the shops in use have stored: later versions only add to it.
-TEST(Schema, NothingIsLost) {
-    size_t fields = 0, indexes = 0, unique = 0;
-    for (const auto &table : schema::tables()) {
-        fields += table.fields.size();
-        indexes += table.indexes.size();
-        for (const auto &index : table.indexes) unique += index.unique;
+/// The file lists the tables as the first shops have them: "goods goodno:C20 listprice:N14.4 ...".
+TEST(Schema, AShopOfTheFirstVersionOpensWithItsDataWhole) {
+    QFile list(sourceFile("tests/schema/files/first_version.txt"));
+    ASSERT_TRUE(list.open(QIODevice::ReadOnly));
+    std::deque<std::string> names;
+    const auto kept = [&](const QString &name) { return names.emplace_back(name.toStdString()).c_str(); };
+    std::vector<schema::Table> first;
+    Rows widest; // for each table
+    for (const QString &line : QString(list.readAll()).split('\n', Qt::SkipEmptyParts)) {
+        QStringList words = line.split(' ');
+        schema::Table &table = first.emplace_back(schema::Table{"ST", kept(words.takeFirst()), {}});
+        std::vector<std::string> columns;
+        QList<Value> values;
+        for (const QString &word : words) {
+            const QString form = word.section(':', 1);
+            const auto type = schema::Type(QString("CNIDM").indexOf(form[0]));
+            const int width = form.mid(1).section('.', 0, 0).toInt(), decimals = form.section('.', 1).toInt();
+            const QString digits = QString(std::min(12, width - (decimals > 0 ? decimals + 1 : 0)), '7');
+            const Value value[] = {QString(width, 'w'), Decimal::from(digits + '.' + QString(decimals, '7')),
+                                   7, QDate(2026, 2, 28), "備註"};
+            table.fields.push_back({kept(word.section(':', 0, 0)), type, width, decimals});
+            columns.emplace_back(table.fields.back().name);
+            values << value[int(type)];
+        }
+        widest.emplace_back(std::make_shared<Columns>(columns), values);
     }
-    EXPECT_GE(schema::tables().size(), 37u);
-    EXPECT_GE(schema::views().size(), 38u);
-    EXPECT_GE(fields, 1128u);
-    EXPECT_GE(indexes, 59u);
-    EXPECT_EQ(unique, 3u); // another one would refuse data that are stored
+    QTemporaryDir folder;
+    {
+        Store old(folder.filePath("shop.db"), first);
+        old.write([&] {
+            for (size_t i = 0; i < first.size(); ++i) old.insert(first[i], widest[i]);
+        });
+    }
+    Store store(folder.filePath("shop.db"));
+    for (size_t i = 0; i < first.size(); ++i) {
+        const Row row = store.readOne(QString("SELECT * FROM ") + first[i].name);
+        for (const schema::Field &field : first[i].fields) {
+            const Value stored =
+                Store::fitted(*schema::tableNamed(first[i].name).field(field.name), row[field.name]);
+            EXPECT_EQ(stored, widest[i][field.name]) << first[i].name << '.' << field.name;
+        }
+    }
+    int unique = 0;
+    for (const auto &table : schema::tables())
+        for (const auto &index : table.indexes) unique += index.unique;
+    EXPECT_EQ(unique, 3) << "another unique index would refuse what shops have stored";
 }
 
 TEST(Schema, NamesAreUniqueAndFound) {

@@ -123,7 +123,7 @@ TEST_F(TableFileTest, AppendsByName) {
     EXPECT_EQ(errorOf([&] {
                   append({good, Row{{"goodno", "B02"}, {"listprice", "十元"}}});
               }),
-              "GOODS 第 2 筆: 欄位 listprice 的內容「十元」不是數字");
+              "GOODS 第 2 筆 欄位 listprice: 內容「十元」不是數字");
     EXPECT_TRUE(errorOf([&] { append({Row{{"goodno", "B03"}, {"stopmark", 12}}}); }).contains("stopmark"));
     EXPECT_FALSE(store.find("goods", "goodno", "B01")) << "a failed append leaves nothing";
 }
