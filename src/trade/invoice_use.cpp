@@ -30,8 +30,7 @@ struct Bearer {
 };
 /// The rem of most sales only repeats their one number, and is left out for speed.
 constexpr Bearer bearers[] = {
-    {"outp", "tradedate",
-     "iif(length(rem) = length(recpno) + 1 AND instr(rem, recpno), recpno, recpno || '/' || rem)"},
+    {"outp", "tradedate", "iif(length(rem) = 11 AND instr(rem, recpno) = 2, recpno, recpno || '/' || rem)"},
     {"preout", "datadate", "recpno"}};
 }
 
@@ -83,7 +82,7 @@ std::optional<std::map<QString, std::vector<qint64>>> UsedNumbers::all(const Goi
             current = used.try_emplace(track.toString()).first;
         if (current->second.empty() || current->second.back() != number) current->second.push_back(number);
     };
-    // One text for a whole slice is much cheaper than a row for each document.
+    // One text for each day is much cheaper than a row for each document.
     const auto take = [&](const Row &slice) { findNumbers(slice["numbers"].text(), note); };
     const auto all = [](const Bearer &bearer) {
         return QString("SELECT coalesce(group_concat(%1, '/'), '') AS numbers FROM %2 WHERE ")
@@ -91,7 +90,7 @@ std::optional<std::map<QString, std::vector<qint64>>> UsedNumbers::all(const Goi
     };
     const auto &[sales, prepayments] = bearers;
     if (!readInSlices(m_store, {sales.table, {}, sales.date, m_period.first, m_period.last},
-                      all(sales) + "{slice}", {}, take, going))
+                      all(sales) + "{slice} GROUP BY tradedate", {}, take, going))
         return {};
     take(m_store.readOne(all(prepayments) + prepayments.date + " BETWEEN ? AND ?",
                          {m_period.first, m_period.last}));
