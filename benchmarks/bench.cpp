@@ -7,6 +7,7 @@
 #include <QElapsedTimer>
 #include <algorithm>
 #include <cstdio>
+#include <thread>
 
 namespace {
 qint64 nanoseconds(const std::function<void()> &work) {
@@ -50,6 +51,26 @@ void Bench::within(const char *name, double limit, const std::function<void()> &
     const bool over = taken > limit;
     failures += over;
     std::printf("%-60s %6.2f  limit %5.2f  %s (ms)\n", name, taken, limit, over ? "TOO SLOW" : "ok");
+    std::fflush(stdout);
+}
+
+void Bench::tillWaits(const char *name, double limit, const QString &database,
+                      const std::function<void()> &work) {
+    qint64 longest = 0;
+    std::jthread till([&](std::stop_token stop) {
+        Store store(database);
+        const auto sell = [&] { store.insert("outp", {{"tradeno", QString("T%1").arg(++m_sold)}}); };
+        while (!stop.stop_requested()) {
+            longest = std::max(longest, nanoseconds([&] { store.write(sell); }));
+            std::this_thread::sleep_for(std::chrono::milliseconds(40));
+        }
+    });
+    work();
+    till.request_stop();
+    till.join();
+    const double taken = double(longest) / 1e6;
+    failures += taken > limit;
+    std::printf("%-60s %6.2f  limit %5.2f  %s (ms)\n", name, taken, limit, taken > limit ? "TOO SLOW" : "ok");
     std::fflush(stdout);
 }
 

@@ -13,6 +13,10 @@ public:
                  const std::function<void()> &plain);
     /// For what somebody waits for: its median must stay below so many milliseconds.
     void within(const char *name, double milliseconds, const std::function<void()> &ours);
+    /// While the work is done, another till stores a sale in this database every 40 ms. None of them may take
+    /// longer than so many milliseconds.
+    void tillWaits(const char *name, double milliseconds, const QString &database,
+                   const std::function<void()> &work);
 
     /// A database with this many goods (G000000 and on) and stored sales (S0000000 and on). Made once in a
     /// run.
@@ -25,6 +29,7 @@ public:
 private:
     QTemporaryDir m_folder;
     std::map<std::pair<int, int>, QString> m_databases;
+    int m_sold = 0;
 };
 
 struct SilentMessages : Messages {

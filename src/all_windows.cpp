@@ -1,4 +1,5 @@
 #include "all_windows.h"
+#include "aftercare/window_list.h"
 #include "customers/window_list.h"
 #include "exchange/window_list.h"
 #include "framework/adjust/adjust.h"
@@ -8,6 +9,7 @@
 #include "invoice/window_list.h"
 #include "merchandise/window_list.h"
 #include "pos/sales_window.h"
+#include "reports/window_list.h"
 #include "setup/window_list.h"
 #include "staff/window_list.h"
 
@@ -23,6 +25,8 @@ WindowTable allWindows() {
     addInventoryWindows(windows);
     addInvoiceWindows(windows);
     addSalesWindows(windows);
+    addAftercareWindows(windows);
+    addSalesReports(windows);
     addStaffWindows(windows);
     return windows;
 }

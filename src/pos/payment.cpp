@@ -26,7 +26,7 @@ struct PaymentWindow::TenderRow {
     Tender tender;
     const char *button, *field, *caption, *key;
     Setting off;
-    std::optional<Setting> name = {}; ///< the shop's own name for it
+    int other = 0; ///< which of the other tenders; the shop may have named it
 };
 
 namespace {
@@ -34,12 +34,6 @@ using S = Setting;
 
 bool isSwitchedOff(const Settings &settings, Setting tender) {
     return settings.on(S::pos_pay_off_enabled) && !settings.is(tender, '0');
-}
-
-/// Names that the shop gives its own ways to pay; one of zeros was never set.
-QString ownName(const Settings &settings, Setting setting) {
-    const QString name = settings.text(setting);
-    return name.startsWith("00") ? QString() : name;
 }
 }
 
@@ -125,11 +119,9 @@ QWidget *PaymentWindow::makeTenders() {
         {Tender::PrepaidCard, "Scmdbtn4", "Getkey10", "預付卡額", "F6", S::pos_pay_off_prepaid_card},
         {Tender::Account, "Scmdbtn14", "Getkey11", "簽帳金額", "Alt+4", S::pos_pay_off_charge},
         {Tender::Discount, "Scmdbtn10", "Getkey14", "現金折讓", "F9", S::pos_pay_off_allowance},
-        {Tender::Other1, "Scmdbtn9", "Getkey12", "其它1", "F11", S::pos_pay_off_other1,
-         S::pos_other_pay1_name},
-        {Tender::Other2, "Scmdbtn2", "Getkey15", "其它2", "F12", S::pos_pay_off_other2,
-         S::pos_other_pay2_name},
-        {Tender::Other3, "Scmdbtn3", "Getkey1", "其它3", "F8", S::pos_pay_off_other3, S::pos_other_pay3_name},
+        {Tender::Other1, "Scmdbtn9", "Getkey12", "其它1", "F11", S::pos_pay_off_other1, 1},
+        {Tender::Other2, "Scmdbtn2", "Getkey15", "其它2", "F12", S::pos_pay_off_other2, 2},
+        {Tender::Other3, "Scmdbtn3", "Getkey1", "其它3", "F8", S::pos_pay_off_other3, 3},
     };
     const Settings &settings = m_desk.shop.settings;
     auto *block = panel();
@@ -141,7 +133,8 @@ QWidget *PaymentWindow::makeTenders() {
     int line = 0;
     for (const TenderRow &row : rows) {
         QString caption = QString::fromUtf8(row.caption);
-        if (row.name && !ownName(settings, *row.name).isEmpty()) caption = ownName(settings, *row.name);
+        if (row.other && !ownTenderName(settings, row.other).isEmpty())
+            caption = ownTenderName(settings, row.other);
         if (row.tender == Tender::Other2 && settings.on(S::pre_enabled)) caption = "沖銷預收";
         if (row.tender == Tender::Other3 && settings.on(S::pts_enabled)) caption = "點數折讓";
 

@@ -1,8 +1,8 @@
 #include "pos/sale_head.h"
 #include "core/format.h"
 #include "framework/widgets/theme.h"
-#include "trade/balances.h"
 #include "trade/invoice_plan.h"
+#include "trade/unpaid.h"
 #include <QLabel>
 #include <QTimer>
 

@@ -261,9 +261,7 @@ void SalesWindow::invoiceBooks() {
 /// Returns and voids need an empty screen and a manager.
 bool SalesWindow::managerAgrees() {
     if (m_sale.lineCount() > 0) return say("S 有消費明細,故不可做作廢"), false;
-    const bool byPassword = !m_desk.shop.settings.is(Setting::staff_verify_password, '0');
-    const auto person =
-        checkStaff(m_desk, {.name = byPassword ? "chklogin2" : "chklogin3", .password = byPassword});
+    const auto person = verifyStaff(m_desk);
     if (person && person->manager) return true;
     return say("S 非管理者權限,無法進入後檯"), false;
 }
@@ -275,7 +273,10 @@ void SalesWindow::voidInvoice() {
 void SalesWindow::returnGoods() {
     if (!managerAgrees()) return;
     // The number of a sale that was returned as a whole, to be sold again with changes.
-    const Value number = m_desk.open("backoutp", {m_sale["salesno"]}).value_or(Value());
+    const Value number = m_desk.with(m_sale).open("backoutp").value_or(Value());
+    if (const QString next = shownNumber(m_desk.shop, m_sale.header()); !next.isEmpty())
+        m_sale.set("tradeno", next);
+    m_head->readAgain();
     if (!number.isBlank()) attempt([&] { sellAgain(m_desk.shop, m_sale, number.text()); });
 }
 

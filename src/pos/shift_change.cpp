@@ -14,7 +14,7 @@ static bool handOver(const Desk &desk, Sale &sale) {
     }
     sale.set("salesno", person->account);
     sale.set("schno", person->shift);
-    desk.shop.session.shift = person->shift;
+    desk.shop.session = person->session;
     return true;
 }
 

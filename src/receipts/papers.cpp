@@ -74,6 +74,10 @@ SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
     return paper;
 }
 
+bool SalePaper::hasOwnBook() const {
+    return holds(book, sale["recpno"].text(), InvoicePeriod::month(sale["tradedate"].date()));
+}
+
 QStringList SalePaper::invoiceNumbers() const {
     const QStringList listed = sale["rem"].text().split(u'/', Qt::SkipEmptyParts);
     const QString last = sale["recpno"].text();

@@ -17,12 +17,15 @@ struct SalePaper {
     QString phone;         ///< of the shop
     bool paid = false;     ///< stored; an open sale can print its lines too
     bool listsTax = false; ///< the cashier asked for net amount and tax on a tax-included invoice
+    /// A receipt printed again has its equal lines merged, the wide layout and only the balances of today.
+    bool reprint = false;
 
     /// Nothing when no such sale is stored.
     static std::optional<SalePaper> read(Shop &shop, const QString &tradeno);
     /// Of rows in memory: the sale on the screen.
     static SalePaper of(Shop &shop, const Row &sale, const Rows &lines);
 
+    bool hasOwnBook() const; ///< false when the book of its number is gone, and the one in use stands in
     QStringList invoiceNumbers() const; ///< one for each page
     QString cardDigits() const;         ///< the last four; empty when no card paid
     Decimal otherTenders() const;       ///< all but cash

@@ -73,8 +73,10 @@ QString balances(const Settings &settings, const SalePaper &paper) {
             caption + number.text(settings.number(Setting::sys_amount_decimals)).rightJustified(14) + "\r\n";
     };
     if (settings.on(Setting::pts_enabled) && settings.is(Setting::pts_print_balance, '0')) {
-        add("本次扣點:", paper.sale["usepoint"].number());
-        add("本次加點:", paper.sale["addpoint"].number());
+        if (!paper.reprint) {
+            add("本次扣點:", paper.sale["usepoint"].number());
+            add("本次加點:", paper.sale["addpoint"].number());
+        }
         add("剩餘點數:", paper.customer["pointqty"].number());
     }
     if (settings.on(Setting::pre_enabled) && settings.on(Setting::pre_print_balance))
@@ -122,6 +124,8 @@ Row receiptValues(const Shop &shop, const SalePaper &paper, const Amounts &sums)
             {"ncashpay", sale["cashpay"]},
             {"nretcash", sale["retcash"]},
             {"ncrdpay", sale["crdpay"]},
+            {"lccrdno", keptOfCardNumber(sale["crdno"].text())},
+            {"clastcno", paper.cardDigits()},
             {"nbillpay", sale["billpay"]},
             {"npcardpay", sale["pcardpay"]},
             {"nothpay1", sale["othpay1"]},
@@ -169,12 +173,12 @@ void fillPages(Rows &lines) {
 }
 
 /// One receipt printer with all its copies.
-void printOn(Shop &shop, int number, const Rows &lines, Row values) {
+void printOn(Shop &shop, int number, const Rows &lines, Row values, bool reprint) {
     const Settings &settings = shop.settings;
     const ReceiptPrinter &printer = printers[number - 1];
     const int copies = settings.number(printer.copies), port = settings.number(printer.port);
     const QString title = QString("結帳單 %1").arg(values["ctradeno"].text());
-    const QString small = settings.is(printer.small, '0') ? "" : "s";
+    const QString small = reprint || settings.is(printer.small, '0') ? "" : "s";
     QString layout = "rpoutfmtg" + (number > 1 ? QString::number(number) : QString()) + small;
     if (!hasLayout(shop, layout)) layout = "rpoutfmtg" + small;
 
@@ -234,7 +238,7 @@ DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &a
     const Settings &settings = shop.settings;
     const Amounts sums(shop, paper);
     const Row values = receiptValues(shop, paper, sums);
-    Rows lines = receiptLines(paper, settings.is(Setting::prt_receipt_merge_lines, '0'),
+    Rows lines = receiptLines(paper, paper.reprint || settings.is(Setting::prt_receipt_merge_lines, '0'),
                               settings.number(Setting::sys_amount_decimals));
     if (lines.empty()) return DeviceResult::notWanted();
     addCharge(shop, lines, sums.charge);
@@ -248,7 +252,7 @@ DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &a
         else
             problems << result.problem;
     };
-    if (settings.on(Setting::prt_slip_format)) {
+    if (settings.on(Setting::prt_slip_format) && !paper.reprint) {
         fillPages(lines);
         print("銷貨單", [&] {
             printLayout(shop, {}, "銷貨單 " + values["ctradeno"].text(), "rpoutfmtgm", lines, values);
@@ -256,7 +260,8 @@ DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &a
     } else {
         for (int number = 1; number <= int(std::size(printers)); ++number)
             if (settings.on(printers[number - 1].enabled) && settings.number(printers[number - 1].copies) > 0)
-                print(QString("結帳單%1").arg(number), [&] { printOn(shop, number, lines, values); });
+                print(QString("結帳單%1").arg(number),
+                      [&] { printOn(shop, number, lines, values, paper.reprint); });
         const Rows labels = settings.on(Setting::label_printer_enabled) ? itemLabels(paper) : Rows();
         if (!labels.empty())
             print("商品標籤", [&] {

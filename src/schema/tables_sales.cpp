@@ -159,7 +159,8 @@ static std::vector<Table> writtenTables() { return {
     C("dtype", 2)                // blank taxable, TN exempt, TZ zero-rated
 }, {{"opitemn", "tradeno, goodno"}, {"opitempk", "tradeno, pkno", true},
     {"opitemng", "tradeno, line_no"}, {"opitempkg", "tradeno, pkno, goodno"},
-    {"opitemd", "tradedate"}, {"opitemgd", "goodno, tradedate"}, {"opitemcd", "ctmno, tradedate"}}},
+    {"opitemd", "tradedate"}, {"opitemgd", "goodno, tradedate"}, {"opitemcd", "ctmno, tradedate"},
+    {"opitemcn", "ctmno, tradeno, line_no"}}},
 
 // Headers of sales put on hold, with the fields of outp up to pchanger.
 {"ST", "toutp", {

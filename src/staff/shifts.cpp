@@ -46,6 +46,15 @@ void addShiftMaster(WindowTable &windows, const KeypadSpec &keys) {
                            .touch = PickerSpec::KeyCell,
                            .script = "stdforms",
                        });
+    std::vector<ListColumn> numbered = hours;
+    numbered.insert(numbered.begin(), {"班別代號", "schno"});
+    addPicker(windows,
+              {.name = "seekpossch2",
+               .title = "班別選擇視窗",
+               .key = "schno",
+               .columns = numbered,
+               .rows = [](const Desk &desk, const Values &) { return desk.shop.store.view("possch_sv", ""); },
+               .touch = PickerSpec::KeyCell});
     addQueryDialog(windows,
                    {
                        .name = "posschsfmt",

@@ -29,7 +29,10 @@ bool isNumber(const Value &value) {
 int compare(const Value &a, const Value &b) {
     if (isNumber(a) || isNumber(b)) return (a.number() > b.number()) - (a.number() < b.number());
     const QString first = a.text(), second = b.text();
-    return first == second ? 0 : big5::compareUtf8(first.toStdString(), second.toStdString());
+    const auto [x, y] = std::ranges::mismatch(first, second);
+    if (x == first.end() || y == second.end()) return int(first.size() - second.size());
+    if (x->unicode() < 128 && y->unicode() < 128) return x->unicode() - y->unicode();
+    return big5::compareUtf8(first.toStdString(), second.toStdString());
 }
 }
 
@@ -57,6 +60,12 @@ void removeFields(Rows &rows, const Names &names) {
     Names left = namesOf(rows.front());
     if (std::erase_if(left, [&](const std::string &name) { return std::ranges::count(names, name) > 0; }))
         reshape(rows, std::move(left));
+}
+
+void blankRepeats(Rows &rows, std::string_view key, const Names &fields) {
+    for (size_t at = rows.size(); at-- > 1;)
+        if (rows[at][key] == rows[at - 1][key])
+            for (const std::string &field : fields) rows[at].set(field, {});
 }
 
 Decimal sumOf(const Rows &rows, std::string_view field) {

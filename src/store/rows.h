@@ -15,6 +15,9 @@ void addFields(Rows &rows, const Names &names);
 /// Takes these fields from every row that has them.
 void removeFields(Rows &rows, const Names &names);
 
+/// Where rows that follow each other agree in `key`, only the first keeps these fields: a total counts once.
+void blankRepeats(Rows &rows, std::string_view key, const Names &fields);
+
 Decimal sumOf(const Rows &rows, std::string_view field);
 /// By the first field, then by the next. Texts come in the order of the store's own lists, a name that begins
 /// with '-' sorts largest first, and equal rows keep their order.

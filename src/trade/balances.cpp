@@ -33,17 +33,3 @@ std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale) {
         return {};
     return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
 }
-
-Decimal getunpay(const Shop &shop, const QString &customer) {
-    if (customer.isEmpty()) return {};
-    const int decimals = shop.settings.number(Setting::sys_amount_decimals);
-    Decimal sum;
-    for (const Row &sale : shop.store.read("SELECT tamount, moneypay, discount, exrate FROM outp "
-                                           "WHERE ctmno=? AND tamount <> moneypay + discount",
-                                           {customer})) {
-        const Decimal rate = sale["exrate"].isBlank() ? Decimal(1) : sale["exrate"].number();
-        const Decimal open = sale["tamount"].number() - sale["moneypay"].number() - sale["discount"].number();
-        sum += Decimal::ratio(open, rate, 1, decimals);
-    }
-    return sum;
-}

@@ -12,6 +12,3 @@ void postBalances(Shop &shop, const Row &sale, int sign);
 
 /// Why the sale can't take its offset from the customer's prepayments: more than is left of them.
 std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale);
-
-/// What a customer owes for stored sales.
-Decimal getunpay(const Shop &shop, const QString &customer);

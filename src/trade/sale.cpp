@@ -1,5 +1,6 @@
 #include "trade/sale.h"
 #include "core/messages.h"
+#include "core/settings.h"
 #include "trade/tax.h"
 #include <algorithm>
 
@@ -15,6 +16,13 @@ void checkSize(std::initializer_list<Decimal> numbers) {
 
 QString taxKindName(TaxKind kind) {
     return kind == TaxKind::Added ? "三聯" : kind == TaxKind::Included ? "二聯" : "零稅";
+}
+
+QString ownTenderName(const Settings &settings, int number) {
+    constexpr std::array names{Setting::pos_other_pay1_name, Setting::pos_other_pay2_name,
+                               Setting::pos_other_pay3_name};
+    const QString name = settings.text(names.at(size_t(number - 1)));
+    return name.startsWith("00") ? QString() : name; // a setting of zeros was never set
 }
 
 QString keptOfCardNumber(QString number) {

@@ -18,6 +18,8 @@ enum class Tender { Cash, Discount, Voucher, PrepaidCard, Card, Account, Other1,
 constexpr std::array tenderFields{"cashpay", "discount", "billpay", "pcardpay", "crdpay",
                                   "debtamt", "othpay1",  "othpay2", "othpay3"};
 
+/// What the shop calls its other tender 1, 2 or 3; empty when it has given it no name.
+QString ownTenderName(const Settings &settings, int number);
 /// All that may be stored of a card's number: its last four digits.
 QString keptOfCardNumber(QString number);
 

@@ -7,6 +7,12 @@ Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRul
     return Decimal::ratio(base, rate, 100, rules.amountDecimals);
 }
 
+Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules) {
+    if (kind == TaxKind::Included) return Decimal::ratio(amount, rate, 100 + rate, rules.amountDecimals);
+    if (kind == TaxKind::Added) return Decimal::ratio(amount, rate, 100, rules.amountDecimals);
+    return {};
+}
+
 namespace {
 struct Calculation {
     Row &header;
@@ -23,11 +29,7 @@ struct Calculation {
     }
     Decimal contained(Decimal gross) const { return gross - net(gross, rules.amountDecimals); }
 
-    Decimal lineTax(Decimal amount) const {
-        if (kind == TaxKind::Included) return Decimal::ratio(amount, rate, 100 + rate, rules.amountDecimals);
-        if (kind == TaxKind::Added) return Decimal::ratio(amount, rate, 100, rules.amountDecimals);
-        return {};
-    }
+    Decimal lineTax(Decimal amount) const { return taxOfLine(amount, kind, rate, rules); }
 
     bool isTaxable(const SaleLine &line) const { return line.taxClass(rules) == taxClass::taxable; }
     /// On an e-invoice only taxable lines share the tax that comes on top.

@@ -3,6 +3,8 @@
 
 /// The tax that comes on top of the lines: nothing unless the kind is Added.
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules);
+/// The tax on top of the amount of a line, or inside it.
+Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules);
 
 struct StoredTax {
     Decimal net;     ///< what the sale brings without its tax, the base of commissions by customer

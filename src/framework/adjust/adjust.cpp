@@ -75,9 +75,7 @@ private:
         m_choice = new Form(desk, fields);
         m_choice->setState(Editing::Changing);
         const Settings &settings = desk.shop.settings;
-        for (const Setting small : {Setting::prt_receipt1_small, Setting::prt_receipt2_small,
-                                    Setting::prt_receipt3_small, Setting::prt_receipt4_small})
-            if (m_choice->editor("small") && settings.on(small)) m_choice->setValue("small", true);
+        if (m_choice->editor("small")) m_choice->setValue("small", printsSmallReceipts(settings));
         return m_choice;
     }
 

@@ -85,3 +85,8 @@ Criterion shift(const char *column) {
 Criterion staff(const char *column) { return equal(code("員工代號", "lcsalesno", "seeksales"), column); }
 Criterion customer(const char *column) { return equal(code("客戶代號", "lcctmno", "ctmsfmt"), column); }
 }
+
+Slices slicesOf(const char *table, const char *as, const Row &chosen, criterion::Ends period) {
+    const QDate last = chosen[period.last].date(), beforeAll(1, 1, 1);
+    return {table, as, "tradedate", chosen[period.first].date(), last.isValid() ? last : beforeAll};
+}

@@ -1,5 +1,6 @@
 #pragma once
 #include "framework/forms/form_field.h"
+#include "store/slices.h"
 
 /// SQL for behind WHERE, with a value for each question mark.
 struct Condition {
@@ -64,3 +65,7 @@ Criterion shift(const char *column);    ///< lcschno; compared as far as a sale 
 Criterion staff(const char *column);    ///< lcsalesno
 Criterion customer(const char *column); ///< lcctmno
 }
+
+/// The records of a table whose tradedate lies in the period that was chosen.
+Slices slicesOf(const char *table, const char *as, const Row &chosen,
+                criterion::Ends period = {"xbeginno", "xendno"});

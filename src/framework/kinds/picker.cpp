@@ -30,13 +30,7 @@ Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
     if (!spec.startCaption.isEmpty()) add(label(spec.startCaption + "  " + start.text(), "caption"));
     if (!spec.sorts.empty()) add(makeSearch());
     add(m_view, 1);
-    buttons->add("上頁", "Page up", [this] { scrollPages(m_view, -1); });
-    buttons->add("下頁", "Page down", [this] { scrollPages(m_view, 1); });
-    buttons->add("最前", "First", [this] { m_view->selectRow(0); });
-    buttons->add("最後", "Last", [this] {
-        m_list->complete();
-        m_view->selectRow(m_list->size() - 1);
-    });
+    addPagingButtons(*buttons, m_view);
     buttons->stretch();
     if (spec.canCancel) buttons->add("取消", "Cancel", [this] { reject(); });
     buttons->addMain("確定", "OK", [this] { accept(); });

@@ -4,13 +4,13 @@
 #include "core/change_log.h"
 #include "core/server_calls.h"
 #include "framework/forms/name_check.h"
+#include "framework/forms/scrolled_form.h"
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QKeyEvent>
 #include <QLabel>
 #include <QScrollArea>
-#include <QScroller>
 #include <QShortcut>
 #include <QToolButton>
 #include <QVBoxLayout>
@@ -69,16 +69,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
 /// Title, form and lines.
 QWidget *RecordWindow::makeMain() {
     m_form = new Form(m_desk, m_spec.fields, m_spec.table);
-    auto *area = new QScrollArea;
-    area->setFocusPolicy(Qt::NoFocus); // a touch beside a field leaves the focus where it is
-    area->setWidgetResizable(true);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    area->setWidget(m_form);
-    QScroller::grabGesture(area->viewport(), QScroller::TouchGesture);
-    connect(m_form, &Form::entered, area, [this, area](const QString &column) {
-        QWidget *editor = m_form->editor(column.toStdString());
-        area->ensureWidgetVisible(editor, 0, editor->height());
-    });
+    QScrollArea *area = scrolled(m_form);
     connect(m_form, &Form::left, this, [this](const QString &column) {
         attempt(shop(), [&] {
             if (numbersItself() && state() == Editing::Adding && column.toStdString() == m_spec.series->date)

@@ -23,8 +23,9 @@ static std::optional<Person> check(Shop &shop, const StaffCheckSpec &spec, const
                     spec.password ? std::optional(form.value("logid").text()) : std::nullopt);
     const bool known = !spec.shift || shop.store.find("usermark", "logno", entry.session.user);
     if (entry.result != SignIn::Passed || !known) return std::nullopt;
-    return Person{entry.session.user, entry.session.manager,
-                  spec.shift ? form.value("schname").text() : QString()};
+    Session session = entry.session;
+    if (spec.shift) session.shift = form.value("schname").text();
+    return Person{session.user, session.manager, session.shift, session};
 }
 
 std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
@@ -50,4 +51,9 @@ std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
     });
     dialog.ask(form);
     return person;
+}
+
+std::optional<Person> verifyStaff(const Desk &desk) {
+    const bool byPassword = !desk.shop.settings.is(Setting::staff_verify_password, '0');
+    return checkStaff(desk, {.name = byPassword ? "chklogin2" : "chklogin3", .password = byPassword});
 }

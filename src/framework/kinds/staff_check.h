@@ -13,7 +13,10 @@ struct Person {
     QString account;
     bool manager = false;
     QString shift;
+    Session session; ///< for signing this person in
 };
 
 /// Waits until somebody passes. Nothing when they cancel. Who is signed in doesn't change.
 std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec);
+/// The same, with or without a password as the settings say.
+std::optional<Person> verifyStaff(const Desk &desk);

@@ -136,8 +136,11 @@ std::vector<Report::Piece> Report::pieces(int page) const {
     std::vector<Piece> pieces;
     if (page < 1 || page > int(m_pages.size())) return pieces;
     const auto take = [&](const Placed &placed, bool repeated) {
-        for (const ReportItem &item : placed.band->items)
-            pieces.push_back({&item, grown(item, placed), fill(item.text, placed, page), repeated});
+        for (const ReportItem &item : placed.band->items) {
+            QString text = fill(item.text, placed, page);
+            if (item.kind == ReportItem::Line && item.text.optional && text.isEmpty()) continue;
+            pieces.push_back({&item, grown(item, placed), std::move(text), repeated});
+        }
     };
     for (const Placed &placed : m_pages[page - 1])
         take(placed, page > 1 && placed.band == &m_layout.pageHeader);

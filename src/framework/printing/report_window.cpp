@@ -74,6 +74,11 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Value
         accept();
     });
 
+    for (const std::string &name : spec.switches) {
+        auto *box = new QCheckBox(this);
+        box->setObjectName(QString::fromStdString(name));
+        box->hide();
+    }
     if (m_spec.opened) m_spec.opened(*m_form, m_desk, arguments);
     finishWindow(m_desk, *this, spec.list.empty() ? WindowSize::Own : WindowSize::Full);
     m_form->focusFirst();
@@ -85,9 +90,10 @@ QWidget *ReportWindow::makeList() {
     view->setObjectName("xbrowse1");
     auto *buttons = new ButtonRow;
     buttons->add("資料代入(&L)", "&Load", [this] { load(); })->setObjectName("load");
-    buttons->add("清除(&R)", "Clea&r", [this] { m_list->setRows({}); })->setObjectName("clear");
+    buttons->add(m_spec.listing.clear, "Clea&r", [this] { m_list->setRows({}); })->setObjectName("clear");
     buttons->stretch();
     addPagingButtons(*buttons, view);
+    if (m_spec.listing.atStart) m_list->setRows(m_spec.listing.atStart(m_desk));
     auto *list = new QWidget;
     auto *column = new QVBoxLayout(list);
     column->setContentsMargins(0, 0, 0, 0);
@@ -109,13 +115,20 @@ QWidget *ReportWindow::makeButtons() {
     return buttons;
 }
 
-/// What finds nothing leaves the list as it was.
+Row ReportWindow::chosen() const {
+    Row switches = blankRow(m_spec.switches);
+    for (const std::string &name : m_spec.switches)
+        switches.set(name, findChild<QCheckBox *>(QString::fromStdString(name))->isChecked());
+    return joined(m_form->values(), switches);
+}
+
 void ReportWindow::load() {
     if (!m_form->check()) return;
     const auto read = [this] {
-        std::optional<Rows> found = search(m_form->values());
+        std::optional<Rows> found = search(chosen());
         if (!found) return;
-        if (found->empty() && !m_spec.quiet) throw Refusal(text("S查無資料", "SNothing found"));
+        if (found->empty() && !m_spec.quiet && !m_spec.listing.takesNothing)
+            throw Refusal(text("S查無資料", "SNothing found"));
         m_list->setRows(std::move(*found));
     };
     attempt(m_desk.shop, read, outputFailed());
@@ -156,7 +169,7 @@ QString ReportWindow::criteria() const {
 void ReportWindow::put(const ReportOrder &order) {
     if (!m_form->check() || (m_spec.quiet && m_list->size() == 0)) return;
     const auto make = [&] {
-        const Row choice = m_form->values();
+        const Row choice = chosen();
         if (m_list && m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
         std::optional<Rows> rows = m_list ? m_list->rows() : search(choice);
         if (rows && m_spec.labels) rows = m_spec.labels(m_desk, choice, std::move(*rows));
@@ -200,7 +213,9 @@ void addReportWindow(WindowTable &windows, const ReportSpec &spec) {
     checkLookups(spec.name, spec.fields);
     mentionPickers(windows, spec.fields);
     const auto show = [spec](const Desk &desk, const Values &arguments) -> std::optional<Value> {
-        ReportWindow(desk, spec, arguments).exec();
+        ReportSpec adapted = spec;
+        if (spec.adapt) spec.adapt(desk.shop, adapted);
+        ReportWindow(desk, adapted, arguments).exec();
         return std::nullopt;
     };
     windows.add(spec.name, show, spec.adjustment);

@@ -27,6 +27,14 @@ struct ReportButton {
     std::function<void(const Desk &desk, const Row &chosen)> press;
 };
 
+/// How the list of a report window differs from the usual one.
+struct Listing {
+    std::function<Rows(const Desk &)> atStart = {}; ///< listed when the window opens
+    /// A search that finds nothing empties the list without a word, instead of leaving it with 查無資料.
+    bool takesNothing = false;
+    const char *clear = "清除(&R)";
+};
+
 /// A window that prints, as data: what can be chosen, the rows for a choice, and how they look. See
 /// src/customers/customer_list.cpp. The functions throw a Refusal, in words for the user, when there is
 /// nothing to print.
@@ -41,7 +49,7 @@ struct ReportSpec {
     std::vector<ReportColumn> groups = {};
     /// With these the window shows its rows: "資料代入" lists them, and the reports hold what is listed.
     std::vector<ListColumn> list = {};
-    ReportRows rows;
+    ReportRows rows = {};
     /// For named values besides what was chosen, or another layout with other columns: changes what is about
     /// to be put out.
     std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
@@ -59,6 +67,12 @@ struct ReportSpec {
     /// Makes it a window for labels, which are printed or previewed whole. It gives a row for each label, and
     /// may ask the user for them; none: nothing is put out.
     std::function<Rows(const Desk &desk, const Row &chosen, Rows found)> labels = {};
+    Listing listing = {};
+    /// Changes the description each time the window opens, for what depends on the shop.
+    std::function<void(const Shop &, ReportSpec &)> adapt = {};
+    /// Options that only the window's script switches on, ooKey.NAME.value = true. They come with what was
+    /// chosen.
+    Names switches = {};
 };
 
 class ReportWindow : public QDialog {
@@ -70,6 +84,7 @@ public:
 private:
     QWidget *makeList();
     QWidget *makeButtons();
+    Row chosen() const;
     void load();
     std::optional<Rows> search(const Row &chosen) const;
     QString criteria() const;

@@ -11,6 +11,13 @@ struct LayoutChoice {
     QStringList options = {}; ///< none: a check box
 };
 
+/// Whether any receipt printer has the narrow roll.
+inline bool printsSmallReceipts(const Settings &settings) {
+    using enum Setting;
+    return settings.on(prt_receipt1_small) || settings.on(prt_receipt2_small) ||
+           settings.on(prt_receipt3_small) || settings.on(prt_receipt4_small);
+}
+
 /// How the adjustment window of one window differs from the usual one.
 struct Adjustment {
     QString title = {};

@@ -105,8 +105,7 @@ void RowList::readOn() {
 
 void RowList::complete() {
     if (!m_reading) return;
-    m_reading = readSome(-1);
-    m_reading = false;
+    while (m_reading) m_reading = readSome(10 * step); // a till can write between the steps
     publish();
 }
 
@@ -322,5 +321,8 @@ void addPagingButtons(ButtonRow &buttons, QTableView *view) {
     buttons.add("上頁", "Page up", [view] { scrollPages(view, -1); });
     buttons.add("下頁", "Page down", [view] { scrollPages(view, 1); });
     buttons.add("最前", "First", [view] { view->selectRow(0); });
-    buttons.add("最後", "Last", [view] { view->selectRow(view->model()->rowCount() - 1); });
+    buttons.add("最後", "Last", [view] {
+        if (auto *list = dynamic_cast<RowList *>(view->model())) list->complete();
+        view->selectRow(view->model()->rowCount() - 1);
+    });
 }

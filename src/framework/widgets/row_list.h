@@ -87,5 +87,5 @@ int columnWidth(const QTableView *view, int letters);
 void setColumnWidths(QTableView *view, const std::vector<int> &letters);
 /// Moves the choice by so many screens of rows.
 void scrollPages(QTableView *view, int pages);
-/// 上頁, 下頁, 最前 and 最後, for a grid whose rows are in memory.
+/// 上頁, 下頁, 最前 and 最後 for any grid.
 void addPagingButtons(ButtonRow &buttons, QTableView *view);

@@ -1,0 +1,72 @@
+#include "core/attempt.h"
+#include "core/format.h"
+#include "framework/forms/dialog.h"
+#include "framework/widgets/row_list.h"
+#include "framework/widgets/theme.h"
+#include "receipts/reprint.h"
+#include "trade/sale.h"
+#include <QPushButton>
+#include <QTableView>
+
+namespace {
+/// All that this customer has bought, by number of the sale and of the line.
+void listHistory(const QString &customer, RowList &list) {
+    list.select("opitem", "ctmno = ?", {customer}, "tradeno, line_no");
+}
+
+/// A line may bring the field along; a line of the shop's own table has it looked up.
+ListColumn from(const char *caption, int letters, const char *table, const char *field, const char *key) {
+    const auto shown = [field, look = lookedUp(table, field, key)](const Shop &shop, const Row &line) {
+        return line.has("id") ? look(shop, line) : line[field].text();
+    };
+    return {caption, {}, letters, ListColumn::Plain, shown};
+}
+
+std::vector<ListColumn> columns() {
+    const auto amount = [](const Shop &shop, const Row &line) {
+        return amountText(shop.settings, SaleLine(line).amount(SaleRules::from(shop.settings)));
+    };
+    return {{"銷貨單號", "tradeno", 10},
+            {"銷貨日期", "tradedate", 9},
+            from("發票號碼", 11, "outp", "recpno", "tradeno"),
+            from("統一編號", 8, "outp", "idno", "tradeno"),
+            from("貨品名稱", 20, "goods", "goodname", "goodno"),
+            {"備註", "rem", 8},
+            {"數量", "tradeqty", 5, ListColumn::Quantity},
+            {"單價", "saleprice", 7, ListColumn::Price},
+            {"小計", {}, 8, ListColumn::Amount, amount}};
+}
+
+std::optional<Value> showHistory(const Desk &desk, const Values &) {
+    Shop &shop = desk.shop;
+    Dialog dialog(desk, "lookoutph", "客戶歷史銷售瀏覽視窗", "stdforms");
+    auto *list = new RowList(shop, columns(), &dialog);
+    listHistory(desk.sale().customer(), *list);
+    if (list->size() == 0) throw Refusal("S 目前尚無歷史資料");
+
+    QTableView *view = dialog.add(makeListView(list), 1);
+    view->setObjectName("Grid1");
+    const auto printing = [&](void (*print)(Shop &, const QString &)) {
+        return [&, print] {
+            const Row line = list->row(view->currentIndex().row());
+            attempt(shop, [&] { print(shop, line ? line["tradeno"].text() : QString()); });
+            view->setFocus();
+        };
+    };
+    addPagingButtons(*dialog.buttons, view);
+    dialog.buttons->stretch();
+    if (shop.settings.on(Setting::einv_enabled) && shop.settings.on(Setting::einv_print_format))
+        dialog.buttons->add("發票補列(&I)", "&Invoice again", printing(reprintInvoice))
+            ->setObjectName("invoice");
+    dialog.buttons->add("補列收據(&R)", "&Receipt again", printing(reprintReceipt))->setObjectName("receipt");
+    dialog.buttons->addMain("確定", "OK", [&] { dialog.accept(); });
+    QObject::connect(view, &QTableView::doubleClicked, &dialog, &QDialog::accept);
+    view->selectRow(0);
+    view->setFocus();
+    dialog.resize(theme::px(1010), theme::px(700));
+    dialog.ask();
+    return std::nullopt;
+}
+}
+
+void addHistory(WindowTable &windows) { windows.add("lookoutph", showHistory); }

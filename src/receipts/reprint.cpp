@@ -1,0 +1,33 @@
+#include "receipts/reprint.h"
+#include "receipts/invoice_paper.h"
+#include "receipts/receipt.h"
+#include "store/rows.h"
+
+namespace {
+SalePaper paperOf(Shop &shop, const QString &tradeno) {
+    std::optional<SalePaper> paper = SalePaper::read(shop, tradeno);
+    if (!paper) throw Refusal("S 本店沒有此筆銷貨,無法補列");
+    paper->reprint = true;
+    return *paper;
+}
+
+void requirePrinted(const DeviceResult &result, const QString &notWanted) {
+    if (result.state == DeviceResult::NotWanted) throw Refusal(notWanted);
+    if (result.state == DeviceResult::Failed) throw Refusal("W" + result.problem);
+}
+}
+
+void reprintInvoice(Shop &shop, const QString &tradeno) {
+    SalePaper paper = paperOf(shop, tradeno);
+    if (paper.sale["recpno"].isBlank()) throw Refusal("S 這筆銷貨沒有開立發票,無法補列");
+    if (!paper.hasOwnBook()) throw Refusal("S 找不到此發票號碼所屬的發票本,無法補列");
+    if (paper.sale["prtmark"].on() && !shop.messages.ask("Y已列印過發票,是否繼續?")) return;
+    sortRows(paper.lines, {"goodno"});
+    requirePrinted(printInvoice(shop, paper), "S 尚未設定發票的列印方式");
+}
+
+void reprintReceipt(Shop &shop, const QString &tradeno) {
+    const SalePaper paper = paperOf(shop, tradeno);
+    if (paper.lines.empty()) throw Refusal("S 這筆銷貨沒有明細,無法補列");
+    requirePrinted(printReceipts(shop, paper), "S 尚未啟用結帳單印表機");
+}

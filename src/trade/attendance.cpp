@@ -1,0 +1,80 @@
+#include "trade/attendance.h"
+#include "core/messages.h"
+
+namespace {
+/// One person at the clock.
+struct Card {
+    Store &store;
+    const QString &staff;
+    QDate today;
+    QString time;
+
+    /// The latest record since this day for which the condition holds.
+    Row latest(QDate since, const QString &condition, Values values = {}) const {
+        values.insert(values.begin(), {staff, since, today});
+        return store.readOne("SELECT * FROM tsclasslog WHERE salesno = ? AND datadate BETWEEN ? AND ? AND " +
+                                 condition + " ORDER BY datadate DESC, mtime DESC, id DESC LIMIT 1",
+                             values);
+    }
+
+    Decimal minutesSince(const Value &day, const Value &start) const {
+        const auto clock = [](const QString &text) { return QTime::fromString(text, "HH:mm"); };
+        return day.date().daysTo(today) * 24 * 60 + clock(start.text()).secsTo(clock(time)) / 60;
+    }
+
+    void change(const Row &record, const Row &fields) const {
+        Row changed = record;
+        changed.take(fields);
+        store.update("tsclasslog", record, changed);
+    }
+
+    void clockIn() const {
+        if (latest(today, "mltime = ''")) throw Refusal("S 目前已上班");
+        store.insert("tsclasslog", {{"salesno", staff}, {"datadate", today}, {"mtime", time}});
+    }
+
+    void clockOut() const {
+        const Row record = latest(today.addDays(-1), "mltime = ''");
+        if (!record) throw Refusal("S 尚未上班");
+        const qint64 hours = minutesSince(record["datadate"], record["mtime"]).whole() / 60;
+        change(record, {{"mltime", time}, {"datadate2", today}, {"mhour", Decimal(hours)}});
+    }
+
+    void startOvertime() const {
+        const Row record =
+            latest(today.addDays(-1), "mltime <> '' AND ovmltime = '' AND datadate2 = ?", {today});
+        if (!record) throw Refusal("S 目前未下班");
+        if (!record["ovmtime"].isBlank()) throw Refusal("S 目前加班中");
+        change(record, {{"ovmtime", time}});
+    }
+
+    void endOvertime() const {
+        const QDate yesterday = today.addDays(-1);
+        const Row record = latest(yesterday, "ovmtime <> '' AND ovmltime = ''");
+        if (!record) throw Refusal(latest(yesterday, "ovmltime = ''") ? "S 未開始加班" : "S 尚未上班");
+        const Decimal hours = Decimal::ratio(minutesSince(record["datadate2"], record["ovmtime"]), 1, 60, 1);
+        change(record, {{"ovmltime", time}, {"datadate3", today}, {"ovmhour", hours}});
+    }
+};
+}
+
+void punch(Store &store, Punch what, const QString &staff, const QDateTime &when) {
+    const Card card{store, staff, when.date(), when.toString("HH:mm")};
+    store.write([&] {
+        switch (what) {
+        case Punch::In: return card.clockIn();
+        case Punch::Out: return card.clockOut();
+        case Punch::OvertimeStart: return card.startOvertime();
+        case Punch::OvertimeEnd: return card.endOvertime();
+        }
+    });
+}
+
+Rows atWork(Store &store, QDate day) {
+    return store.read(
+        "SELECT salesno, (SELECT salesname FROM sales WHERE salesno = t.salesno) AS salesname, "
+        "iif(mltime = '', '上班', '加班') AS worktype, iif(mltime = '', mtime, ovmtime) AS mtime "
+        "FROM tsclasslog t WHERE datadate BETWEEN ?1 AND ?2 AND (datadate = ?2 OR datadate2 = ?2) "
+        "AND (mltime = '' OR (ovmtime <> '' AND ovmltime = '')) ORDER BY id",
+        {day.addDays(-1), day});
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "core/shop.h"
+
+// Repairs of a stored sale in the back office. `loaded` is its header as the user saw it: each of these
+// throws a Refusal, and changes nothing, when another station has changed the sale since. The balances of the
+// customer stay as they are.
+
+/// Stores the `changed` header once its tenders balance, and gives the lines its date and customer. It moves
+/// no stock, not even when it voids the sale. `allowanceAgain` is what was typed to confirm the allowance.
+void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAgain);
+
+/// Deletes the sale with its lines and gives back the stock that it holds.
+void deleteSale(Shop &shop, const Row &loaded);
+
+/// Gives a sale without lines one for its whole amount. Date, customer, tax kind and business number are
+/// those of the `shown` header.
+void addInvoiceLine(Shop &shop, const Row &loaded, const Row &shown, const QString &goods);

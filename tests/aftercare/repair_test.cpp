@@ -1,0 +1,104 @@
+#include "support/report_desk.h"
+#include "support/test_sales.h"
+#include "trade/sale_repair.h"
+#include "trade/unpaid.h"
+#include "trade/void.h"
+
+namespace {
+struct RepairTest : testing::Test, ReportDesk {
+    QString number;
+
+    RepairTest() {
+        TestCashier::stockUp(shop);
+        shop.add("ctm", {{"ctmno", "C1"}, {"ctmname", "福滿堂"}});
+        shop.settings.set(Setting::log_change_log, true);
+        number = sell(shop, {{"G8", 2, 100}, {"G1", 1, 800}}, {{"taxmark", 2}, {"debtamt", 100}});
+    }
+    Row stored() { return shop.store.find("outp", "tradeno", number); }
+    Decimal stock() { return shop.store.find("goods", "goodno", "G0")["quantity"].number(); }
+    void withSale(const std::function<void(QWidget &, Form &)> &work) {
+        in("outpadj", {}, [&](QWidget &window) {
+            type(window, number + '\r');
+            picture(window, "outpadj-loaded");
+            work(window, *window.findChild<Form *>());
+        });
+    }
+};
+}
+
+TEST_F(RepairTest, SavesOnlyBalancedTendersAndMovesNoStock) {
+    shop.settings.set(Setting::einv_enabled, true);
+    withSale([&](QWidget &window, Form &form) {
+        const std::pair<Row, const char *> steps[] = {
+            {{{"cashpay", 500}}, "S 付款金額與沖帳金額不符，請檢查"},
+            {{{"crdpay", 350}, {"moneypay", 850}}, "S 付款金額與銷貨總額不符，請檢查"},
+            {{{"discount", 50}}, "S 現金折讓與沖帳折讓不符，請檢查"},
+            {{{"discount2", 50}, {"tradeno", "other"}}, "S 請先查詢此銷貨單號"},
+            {{{"tradeno", number},
+              {"crdno", "4111222233334444"},
+              {"ctmno", "C1"},
+              {"tradedate", QDate(2026, 3, 1)},
+              {"outmark", true}},
+             "Y 更新完成，是否做庫存檢核?(有管理庫存的需要處理)"}};
+        shop.messages.answers = {Answer::No};
+        for (const auto &[typed, answer] : steps) {
+            form.show(typed);
+            click(window, "Scmdbtn1");
+            EXPECT_EQ(shop.messages.last(), answer);
+        }
+        EXPECT_TRUE(form.value("tradeno").isBlank());
+    });
+    EXPECT_EQ(told(stored(), {"cashpay", "crdpay", "crdno", "outmark", "stmark", "brecpdate", "btime"}),
+              "500 350 4444 1 1 2026-03-16 10:00");
+    EXPECT_EQ(told(shop.store.read("SELECT * FROM opitem"), {"ctmno", "tradedate"}),
+              "C1 2026-03-01, C1 2026-03-01");
+    EXPECT_EQ(stock(), Decimal(-5));
+}
+
+TEST_F(RepairTest, NeedsTheRightAndAnUnchangedSale) {
+    shop.settings.set(Setting::rights_check, true);
+    withSale([&](QWidget &window, Form &) {
+        for (const auto &[button, right] :
+             {std::pair{"Scmdbtn1", Session::Edit}, {"delete", Session::Delete}}) {
+            shop.session.rights[right] = '0';
+            click(window, button);
+            EXPECT_EQ(shop.messages.last(), "W本功能未授權,請洽資訊管理人員");
+            shop.session.rights[right] = '1';
+            writeOff(shop.store, {{{"tradeno", number}, {"thispay", 50}}});
+            click(window, button);
+            EXPECT_EQ(shop.messages.last(), "S 此張銷貨單已被其他工作站異動,請重新查詢");
+        }
+    });
+    EXPECT_EQ(stored()["moneypay"].number(), Decimal(1000));
+}
+
+TEST_F(RepairTest, DeletingGivesTheStockBackOnceAndIsLogged) {
+    shop.messages.answers = {Answer::No};
+    withSale([](QWidget &window, Form &) { click(window, "delete"); });
+    EXPECT_FALSE(stored());
+    EXPECT_FALSE(shop.store.find("opitem", "tradeno", number));
+    EXPECT_EQ(stock(), Decimal());
+    EXPECT_TRUE(std::ranges::any_of(shop.log.entries(), [](const Row &entry) {
+        for (int i = 0; i < entry.size(); ++i)
+            if (entry.at(i).text() == "後臺刪除") return true;
+        return false;
+    }));
+
+    number = sell(shop, {{"G8", 2, 100}});
+    voidSale(shop, number);
+    deleteSale(shop, stored());
+    EXPECT_EQ(stock(), Decimal());
+}
+
+TEST_F(RepairTest, ASaleWithoutLinesGetsOne) {
+    shop.settings.set(Setting::sys_price_decimals, '2');
+    Row shown = stored();
+    EXPECT_EQ(refusalOf([&] { addInvoiceLine(shop, stored(), shown, "G1"); }), "S 明細已存在!");
+    shown.set("idno", "10000015");
+    for (const auto &[taxKind, line] : {std::pair{1, "1000 50 1000"}, {2, "1000 48 952.38"}}) {
+        shop.store.write([&] { shop.store.execute("DELETE FROM opitem"); });
+        shown.set("taxmark", taxKind);
+        addInvoiceLine(shop, stored(), shown, "G1");
+        EXPECT_EQ(told(shop.store.read("SELECT * FROM opitem"), {"saleprice", "taxamt", "tax2price"}), line);
+    }
+}

@@ -1,0 +1,97 @@
+#include "core/accounts.h"
+#include "pos/sales_window.h"
+#include "support/report_desk.h"
+#include "support/test_sales.h"
+#include <QPushButton>
+#include <QTableView>
+
+namespace {
+struct ReturnWindowTest : testing::Test, ReportDesk {
+    std::unique_ptr<SalesWindow> screen;
+
+    ReturnWindowTest() {
+        TestCashier::stockUp(shop);
+        shop.add("usermark", {{"logno", "boss"}, {"smark", 1}});
+        shop.settings.set(Setting::staff_verify_password, '0');
+        shop.session.user = "amy";
+        sell(shop, {{"G1", 5, 100}, {"G2", 1, 300}}, {{"taxmark", 2}, {"crdpay", 300}});
+        screen = std::make_unique<SalesWindow>(desk);
+    }
+    /// By the key of the sales screen and past the manager.
+    void inReturns(const std::function<void(QWidget &)> &steps) {
+        show(*screen);
+        inDialog([&](QWidget &check) {
+            type(check, "boss");
+            inDialog([&](QWidget &window) {
+                QCoreApplication::processEvents();
+                steps(window);
+            });
+            for (QPushButton *button : check.findChildren<QPushButton *>())
+                if (button->isDefault()) button->click();
+        });
+        press(*screen, Qt::Key_3, Qt::AltModifier);
+    }
+    static void chooseFirstSale(QWidget &window) {
+        click(window, "search");
+        auto *view = window.findChild<QTableView *>();
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, {},
+                          view->visualRect(view->model()->index(0, 0)).center());
+    }
+    Row lastStored() { return shop.store.readOne("SELECT * FROM outp ORDER BY id DESC"); }
+};
+}
+
+TEST_F(ReturnWindowTest, ReturnsPartOfALineByKeys) {
+    inReturns([&](QWidget &window) {
+        type(window, "G1\r");
+        QCoreApplication::processEvents();
+        press(window, Qt::Key_F3);
+        type(window, "2\r");
+        QCoreApplication::processEvents();
+        click(window, "returnLines");
+        EXPECT_EQ(shop.messages.last(), "S 未選擇任何一筆做退貨");
+        type(window, " ");
+        picture(window, "backoutp");
+        click(window, "returnLines");
+    });
+    EXPECT_EQ(shop.messages.last(), "S存檔成功!");
+    EXPECT_EQ(told(lastStored(), {"tradeno", "mtradeno", "cashpay", "salesno"}), "A00002 A00001 -200 amy");
+    EXPECT_EQ(screen->sale()["tradeno"].text(), "A00003");
+}
+
+TEST_F(ReturnWindowTest, ReopensOnlyAfterTheSaveAndKeepsFourDigitsOfTheCard) {
+    shop.store.write([&] {
+        shop.store.execute(
+            "CREATE TRIGGER full BEFORE INSERT ON opitem BEGIN SELECT raise(ABORT, 'full'); END");
+    });
+    inReturns([&](QWidget &window) {
+        chooseFirstSale(window);
+        inDialog([](QWidget &refund) { static_cast<QDialog &>(refund).accept(); });
+        click(window, "reopen");
+        EXPECT_TRUE(shop.messages.last().startsWith("S存檔不成功!請重存!"));
+        ASSERT_TRUE(window.isVisible());
+        press(window, Qt::Key_Escape);
+    });
+    EXPECT_EQ(screen->sale().lineCount(), 0);
+
+    shop.store.write([&] { shop.store.execute("DROP TRIGGER full"); });
+    inReturns([&](QWidget &window) {
+        chooseFirstSale(window);
+        inDialog([](QWidget &refund) {
+            inDialog([](QWidget &card) {
+                type(card, "411122223333444");
+                click(card, "key5");
+                picture(card, "idnoadd");
+                type(card, "\r\r");
+            });
+            click(refund, "card");
+            picture(refund, "backpay");
+            click(refund, "ok");
+        });
+        click(window, "reopen");
+    });
+    EXPECT_EQ(told(lastStored(), {"tradeno", "tamount", "cashpay", "crdpay", "crdno", "cardtype"}),
+              "A00002 -800 -500 -300 4445 1");
+    EXPECT_EQ(screen->sale().lineCount(), 2);
+    EXPECT_EQ(screen->sale().amount(), Decimal(800));
+}

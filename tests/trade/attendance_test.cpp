@@ -1,0 +1,32 @@
+#include "support/test_sales.h"
+#include "trade/attendance.h"
+
+TEST(Attendance, ANightWithOvertimeThatLastsIntoTheNextShift) {
+    TestShop shop;
+    using enum Punch;
+    const struct {
+        int day;
+        const char *time;
+        Punch punch;
+        const char *refusal, *atWork;
+    } steps[] = {{1, "21:00", Out, "S 尚未上班", ""},
+                 {1, "21:00", OvertimeEnd, "S 尚未上班", ""},
+                 {1, "22:00", In, "", "上班 22:00"},
+                 {1, "22:01", In, "S 目前已上班", "上班 22:00"},
+                 {1, "22:02", OvertimeStart, "S 目前未下班", "上班 22:00"},
+                 {1, "22:03", OvertimeEnd, "S 未開始加班", "上班 22:00"},
+                 {2, "06:59", Out, "", ""},
+                 {2, "07:00", OvertimeStart, "", "加班 07:00"},
+                 {2, "07:01", OvertimeStart, "S 目前加班中", "加班 07:00"},
+                 {2, "07:40", In, "", "加班 07:00, 上班 07:40"},
+                 {2, "07:45", OvertimeEnd, "", "上班 07:40"},
+                 {4, "07:00", Out, "S 尚未上班", ""}};
+    for (const auto &step : steps) {
+        const QDateTime when(QDate(2026, 3, step.day), QTime::fromString(step.time, "HH:mm"));
+        EXPECT_EQ(refusalOf([&] { punch(shop.store, step.punch, "amy", when); }), step.refusal) << step.time;
+        EXPECT_EQ(told(atWork(shop.store, when.date()), {"worktype", "mtime"}), step.atWork) << step.time;
+    }
+    EXPECT_EQ(told(shop.store.readOne("SELECT * FROM tsclasslog"),
+                   {"mltime", "datadate2", "mhour", "ovmltime", "ovmhour"}),
+              "06:59 2026-03-02 8 07:45 0.8");
+}
