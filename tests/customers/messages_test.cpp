@@ -1,5 +1,7 @@
 #include "customers/member.h"
 #include "framework/forms/line_grid.h"
+#include <QProgressDialog>
+#include <QPushButton>
 #include <QTableView>
 
 namespace {
@@ -165,4 +167,25 @@ TEST_F(Messaging, TextMessagesAreCheckedAndGoOnAfterAFailure) {
     desk.open("addmsg2", {"0911"});
     EXPECT_EQ(shop.messages.last(), "S已成功傳送");
     EXPECT_FALSE(shop.messages.asked.join("").contains("hush"));
+}
+
+TEST_F(Messaging, ARunThatHangsShowsItsBarAndCanBeStopped) {
+    int requests = 0;
+    shop.devices.httpGet = [&](const QByteArray &, const Waiting &waiting) -> QByteArray {
+        if (++requests == 1) return {};
+        for (const QDeadlineTimer patience(20000); waiting(); QTest::qSleep(5)) {
+            if (auto *bar = qobject_cast<QProgressDialog *>(QApplication::activeModalWidget()))
+                bar->findChild<QPushButton *>()->click();
+            if (patience.hasExpired()) return ADD_FAILURE() << "no bar came", QByteArray();
+        }
+        throw DeviceError("stopped");
+    };
+    in("smsgctm", [&](QWidget &window) {
+        tickAll(window);
+        fill(window, "body", "hi");
+        click(window, "send");
+        EXPECT_EQ(listed(window), "AB*C*");
+    });
+    EXPECT_EQ(requests, 2);
+    EXPECT_TRUE(holds(shop.messages.last(), "客C 0933：未傳送"));
 }
