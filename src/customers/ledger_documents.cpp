@@ -18,6 +18,7 @@ struct Searches {
     const char *order; ///< of the hits
     PickerSpec::Touch hitsTouch;
     PickerSpec::Cancel cancel;
+    bool alwaysLists = false; ///< also one match, or none
 };
 
 FormField customer() { return lookup("客戶代號", "ctmno", "seekctm", "ctm").shows("ctmname").span(12); }
@@ -77,8 +78,9 @@ void addSearches(WindowTable &windows, const Searches &kind) {
                   .key = kind.key,
                   .columns = columnsOf(kind, true),
                   .touch = kind.hitsTouch},
+         .alwaysLists = kind.alwaysLists,
          .opened = watch,
-         .nothing = "S 查無資料"});
+         .nothing = kind.alwaysLists ? "" : "S 查無資料"});
 }
 
 void findCustomer(RecordWindow &window) {
@@ -228,5 +230,6 @@ void addLedgerDocuments(WindowTable &windows) {
                           .figures = {{"合計預收", "preamt", 12, ListColumn::Amount}},
                           .order = "cashino",
                           .hitsTouch = PickerSpec::KeyCell,
-                          .cancel = PickerSpec::AnswersNothing});
+                          .cancel = PickerSpec::AnswersNothing,
+.alwaysLists = true});
 }

@@ -120,16 +120,16 @@ TEST_F(LedgerWindows, OpeningEntriesAreNoDocuments) {
 
 TEST_F(LedgerWindows, QueriesFindByDaysAndCustomer) {
     addDocuments();
-    for (const char *query : {"adpsfmt", "preoutsfmt"}) {
-        inDialog([&](QWidget &dialog) {
-            picture(dialog, query);
-            type(dialog, "\rC0005\r\r\r");
-            EXPECT_EQ(shop.messages.last(), "S 查無資料");
-            fill(dialog, "ctmno", "C0003");
-            press(dialog, Qt::Key_Return);
-        });
-        EXPECT_EQ(desk.open(query).value_or(Value()).text(), "3");
+    inDialog([&](QWidget &dialog) {
+        picture(dialog, "adpsfmt");
+        type(dialog, "\rC0005\r\r\r");
+        EXPECT_EQ(shop.messages.last(), "S 查無資料");
+        fill(dialog, "ctmno", "C0003");
+        press(dialog, Qt::Key_Return);
+    });
+    EXPECT_EQ(desk.open("adpsfmt").value_or(Value()).text(), "3");
 
+    for (const char *query : {"adpsfmt", "preoutsfmt"}) {
         inDialog([&](QWidget &dialog) {
             fill(dialog, "xbeginno", "115.1.1");
             type(dialog, "\rC0002\r\r");
