@@ -21,7 +21,7 @@ struct Searches {
     bool alwaysLists = false; ///< also one match, or none
 };
 
-FormField customer() { return lookup("客戶代號", "ctmno", "seekctm", "ctm").shows("ctmname").span(12); }
+FormField customer() { return lookup("客戶代號", "ctmno", "seekctm", "ctm").searches("ctmsfmt").shows("ctmname").span(12); }
 
 std::vector<ListColumn> columnsOf(const Searches &kind, bool withFigures) {
     std::vector<ListColumn> columns{
@@ -83,24 +83,10 @@ void addSearches(WindowTable &windows, const Searches &kind) {
          .nothing = kind.alwaysLists ? "" : "S 查無資料"});
 }
 
-void findCustomer(RecordWindow &window) {
-    const Value code = window.desk().open("ctmsfmt").value_or(Value());
-    window.form().focusOn("ctmno");
-    if (code.isBlank()) return;
-    window.form().type("ctmno", code.text());
-    window.form().check();
-}
-
 /// What both document windows do alike.
 RecordSpec booking(Balance balance, RecordSpec spec) {
     spec.keyMissing = "S 異動單號未輸入";
     spec.document = true;
-    spec.buttons = {{"customer",
-                     "查詢客戶&Q",
-                     findCustomer,
-                     RecordButton::Editing,
-                     {},
-                     "按此鍵查詢客戶資料帶入客戶代號"}};
     spec.only = realDocuments(balance);
     spec.beforeSave = [key = spec.key](RecordWindow &, Row &document) {
         document.set(key, document[key].text().trimmed());

@@ -9,7 +9,9 @@ using enum ReportColumn::Show;
 
 namespace {
 Criterion customers(const char *column, criterion::Ends names) {
-    return criterion::codes("客戶代號 從", "seekctm", "ctm", "ctmno", column, names);
+    Criterion codes = criterion::codes("客戶代號 從", "seekctm", "ctm", "ctmno", column, names);
+    for (FormField &end : codes.fields) end = end.searches("ctmsfmt");
+    return codes;
 }
 
 FormField oneCustomer() {

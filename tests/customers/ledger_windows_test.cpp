@@ -50,7 +50,7 @@ TEST_F(LedgerWindows, PointAdjustmentsMoveTheBalanceButTheirDeletionWaitsForTheR
         EXPECT_EQ(balances(), "4 0");
         click(window, "editbtn");
         inDialog([](QWidget &query) { type(query, "C0003\r\r\r\r\r\r\r"); });
-        click(window, "customer");
+        click(window, "ctmno_search");
         fill(window, "usepoint", "9");
         click(window, "savebtn");
         EXPECT_EQ(balances() + ' ' + balances("C0003"), "0 0 -5 0");
