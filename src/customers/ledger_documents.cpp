@@ -21,7 +21,9 @@ struct Searches {
     bool alwaysLists = false; ///< also one match, or none
 };
 
-FormField customer() { return lookup("客戶代號", "ctmno", "seekctm", "ctm").searches("ctmsfmt").shows("ctmname").span(12); }
+FormField customer() {
+    return lookup("客戶代號", "ctmno", "seekctm", "ctm").searches("ctmsfmt").shows("ctmname").span(12);
+}
 
 std::vector<ListColumn> columnsOf(const Searches &kind, bool withFigures) {
     std::vector<ListColumn> columns{
@@ -217,5 +219,5 @@ void addLedgerDocuments(WindowTable &windows) {
                           .order = "cashino",
                           .hitsTouch = PickerSpec::KeyCell,
                           .cancel = PickerSpec::AnswersNothing,
-.alwaysLists = true});
+                          .alwaysLists = true});
 }

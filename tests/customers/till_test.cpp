@@ -2,6 +2,8 @@
 #include "customers/member.h"
 #include "framework/widgets/window_care.h"
 #include "pos/sales_window.h"
+#include "trade/returns.h"
+#include "trade/void.h"
 
 namespace {
 /// A002 costs this member 361 dollars. A hundred dollars earn one point, which pays one dollar.
@@ -212,4 +214,56 @@ TEST_F(MemberAtTill, ThePrepaymentsInvoiceShowsTheCashOnRollAndForm) {
         EXPECT_TRUE(holds(form, part));
     EXPECT_FALSE(form.contains("234"));
     EXPECT_EQ(shop.messages.asked, QStringList());
+}
+
+TEST_F(MemberAtTill, TheStatementsExplainEveryPointAndDollar) {
+    shop.settings.set(Setting::pts_earn_points, 10);
+    openTill();
+    serve();
+    pay(); // earns 30
+    serve();
+    pay([](QWidget &payment) { // spends 20 and earns 30
+        redeem(payment, [](QWidget &window) { type(window, "20\r"); });
+    });
+    EXPECT_EQ(balances(), "40 0");
+
+    shop.settings.set(Setting::pts_redeem_mode, '2');
+    openTill();
+    serve();
+    key("Scmdbtn30", [](QWidget &window) { type(window, "25\r"); });
+    prepay("1000", "100");
+    const auto offset = [](const char *amount) {
+        return [=](QWidget &payment) { fill(payment, "Getkey15", amount); };
+    };
+    pay(offset("300")); // spends 25 and earns 30
+    EXPECT_EQ(balances(), "45 800");
+
+    serve();
+    key("Scmdbtn30", [](QWidget &window) { type(window, "5\r"); });
+    const Row voided = pay(offset("200"));
+    shop.settings.set(Setting::einv_enabled, false); // a sale with an invoice can only be voided
+    serve();
+    const Row returned = pay(offset("361"));
+    EXPECT_EQ(balances(), "100 239");
+    voidSale(shop, voided["tradeno"].text());
+    Row refund = shop.store.blank("outp");
+    refund.set("othpay2", 361);
+    const QString back =
+        returnWholeSale(shop, {"S01", returned["stno"].text()}, returned["tradeno"].text(), refund);
+    EXPECT_EQ(balances(), "75 800") << "the points of a returned sale stay";
+    EXPECT_EQ(shop.messages.asked, QStringList());
+    till.reset();
+
+    printed();
+    const QString points = report("ppointio", {{"lcctmno", "C0002"}}),
+                  prepaid = report("ppreoutio", {{"lcctmno", "C0002"}});
+    EXPECT_TRUE(holds(points, "30 0 75 總計 4 筆 120 45"));
+    EXPECT_TRUE(holds(prepaid, back + " 0 0 0 361 800 總計 4 筆 1,000 100 1,100 -300"));
+    EXPECT_FALSE((points + prepaid).contains(voided["tradeno"].text()));
+
+    const Rows before = shop.store.read("SELECT * FROM ctm");
+    for (const char *recompute : {"chkctmpoint", "chkpreout"})
+        in(recompute, [](QWidget &window) { type(window, "\r\r"); });
+    EXPECT_EQ(shop.messages.asked, QStringList({"S檢核完畢!", "S存檔完畢!"}));
+    EXPECT_TRUE(shop.store.read("SELECT * FROM ctm") == before);
 }
