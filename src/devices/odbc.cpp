@@ -110,11 +110,14 @@ public:
 
 private:
     bool run(const std::vector<Value> &values) {
-        if (values.size() != m_texts.size()) SQLFreeStmt(m_handle, SQL_RESET_PARAMS);
+        const bool bound = values.size() == m_texts.size();
+        if (!bound) SQLFreeStmt(m_handle, SQL_RESET_PARAMS);
         m_texts.resize(values.size());
         m_bytes.resize(values.size());
         for (size_t i = 0; i < values.size(); ++i) {
-            const QString &text = m_texts[i] = serverText(values[i]);
+            QString next = serverText(values[i]);
+            if (bound && next == m_texts[i]) continue; // as most values of a wide row are
+            const QString &text = m_texts[i] = std::move(next);
             const bool isLong = text.size() > longestShortText;
             m_bytes[i] = text.size() * sizeof(SQLWCHAR);
             m_handle.check(SQLBindParameter(m_handle, SQLUSMALLINT(i + 1), SQL_PARAM_INPUT, SQL_C_WCHAR,

@@ -31,7 +31,7 @@ public:
                 schema::tableNamed(column.source == OfficeColumn::Header ? "outp" : table)
                     .field(column.field);
             if (form.width == 0 && field) form.width = field->width;
-            m_columns.push_back({&column, form});
+            m_columns.push_back({&column, form, inForm({}, form, column.name)});
             names << column.name;
         }
         const QString twin = QString("st_") + table, byKey = " WHERE " + names[0] + "=?";
@@ -54,20 +54,28 @@ public:
     QString insert, update, lookUp, remove, empty;
 
 private:
-    using Column = std::pair<const OfficeColumn *, ValueForm>;
+    struct Column {
+        const OfficeColumn *column;
+        ValueForm form;
+        Value blank; ///< in that form, made once: most fields of a document are blank
+    };
 
     Value value(const Column &described, const Row &row, const Row &head) const {
-        const auto &[column, form] = described;
+        const auto &[column, form, blank] = described;
         if (column->source == OfficeColumn::Company) return m_codes.company;
         if (column->source == OfficeColumn::TwoZeros) return "00";
         if (column->source == OfficeColumn::Department && !m_codes.department.trimmed().isEmpty())
             return m_codes.department;
         const Value &stored = (column->source == OfficeColumn::Header ? head : row)[column->field];
+        return stored.isBlank() && form.width > 0 ? blank : inForm(stored, form, column->name);
+    }
+
+    static Value inForm(const Value &stored, const ValueForm &form, const char *column) {
         if (form.kind == ValueForm::Date) return stored;
         if (form.kind == ValueForm::Trimmed) return stored.text().trimmed();
         if (form.kind == ValueForm::Number) {
             if (auto text = numberInForm(stored.number(), form)) return *text;
-            throw TooWide{column->name};
+            throw TooWide{column};
         }
         const QString text = form.width > 0 ? big5::padded(stored.text(), form.width) : stored.text();
         return form.kind == ValueForm::Quoted ? chgstrtype(text) : text;
