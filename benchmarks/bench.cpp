@@ -25,13 +25,13 @@ double median(std::vector<qint64> times) {
 }
 
 void Bench::compare(const char *name, double limit, const std::function<void()> &ours,
-                    const std::function<void()> &plain) {
+                    const std::function<void()> &plain, size_t leastRounds) {
     ours(); // both warm
     plain();
     std::vector<qint64> mine, theirs;
     QElapsedTimer timer;
     timer.start();
-    while (mine.size() < 5 || (timer.elapsed() < 2000 && mine.size() < 100000)) {
+    while (mine.size() < leastRounds || (timer.elapsed() < 2000 && mine.size() < 100000)) {
         mine.push_back(nanoseconds(ours));
         theirs.push_back(nanoseconds(plain));
     }

@@ -1,6 +1,9 @@
+#include "base/big5.h"
 #include "core/attempt.h"
 #include "core/format.h"
+#include "devices/server_link.h"
 #include "framework/forms/dialog.h"
+#include "framework/widgets/background.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "receipts/reprint.h"
@@ -9,9 +12,35 @@
 #include <QTableView>
 
 namespace {
+/// What the customer has bought in all shops of the chain during the last days.
+Rows historyAtHeadOffice(Shop &shop, const QString &customer) {
+    std::unique_ptr<Server> server = signOn(shop, uploadLogin(shop.settings));
+    if (!server) throw Refusal("S 連線雲端主機異常，請確認設定");
+    const QDate since = shop.clock.today().addDays(-shop.settings.number(Setting::ctm_cloud_days));
+    Rows lines;
+    try {
+        inBackground([&] {
+            lines = server->read(
+                "SELECT i.ctmno, i.rem, i.goodno, i.tradeno, i.tradedate, i.line_no, i.tradeqty, "
+                "i.saleprice, o.idno, o.recpno, g.goodname FROM st_opitem i "
+                "LEFT JOIN st_outp o ON o.tradeno = i.tradeno "
+                "LEFT JOIN st_goods g ON g.goodno = i.goodno "
+                "WHERE i.ctmno=? AND i.tradedate >= ? ORDER BY i.tradeno, i.line_no",
+                {big5::padded(customer, 10), since});
+        });
+    } catch (const DeviceError &) {
+        throw Refusal("S 無法建立通道,請重新進入系統");
+    }
+    for (Row &line : lines) line.set("tradedate", serverDate(line["tradedate"]));
+    return lines;
+}
+
 /// All that this customer has bought, by number of the sale and of the line.
-void listHistory(const QString &customer, RowList &list) {
-    list.select("opitem", "ctmno = ?", {customer}, "tradeno, line_no");
+void listHistory(Shop &shop, const QString &customer, RowList &list) {
+    if (shop.settings.on(Setting::ctm_cloud_history) && !shop.settings.is(Setting::ctm_history_source, '0'))
+        list.setRows(historyAtHeadOffice(shop, customer));
+    else
+        list.select("opitem", "ctmno = ?", {customer}, "tradeno, line_no");
 }
 
 /// A line may bring the field along; a line of the shop's own table has it looked up.
@@ -41,7 +70,7 @@ std::optional<Value> showHistory(const Desk &desk, const Values &) {
     Shop &shop = desk.shop;
     Dialog dialog(desk, "lookoutph", "客戶歷史銷售瀏覽視窗", "stdforms");
     auto *list = new RowList(shop, columns(), &dialog);
-    listHistory(desk.sale().customer(), *list);
+    listHistory(shop, desk.sale().customer(), *list);
     if (list->size() == 0) throw Refusal("S 目前尚無歷史資料");
 
     QTableView *view = dialog.add(makeListView(list), 1);
