@@ -7,6 +7,7 @@
 #include "framework/widgets/background.h"
 #include "framework/widgets/command_bar.h"
 #include "framework/widgets/theme.h"
+#include "store/presence.h"
 #include <QApplication>
 #include <QLabel>
 #include <QProgressBar>
@@ -140,6 +141,7 @@ void ExchangeWindow::run() {
     setRunning(true);
     bool complete = false;
     attempt(desk.shop, [&] {
+        desk.shop.presence.confirm(); // a transfer writes through a connection of its own
         std::unique_ptr<Transfer> transfer = m_spec.begin(desk.shop);
         complete = std::ranges::all_of(m_spec.kinds, [&](int number) {
             const DataKind &kind = dataKind(number);
