@@ -57,7 +57,7 @@ void addCustomerName(const Desk &desk, const Row &chosen, ReportData &data) {
     const Value name =
         desk.shop.store.readValue("SELECT ctmname FROM ctm WHERE ctmno = ?", {chosen["lcctmno"]});
     data.values = joined({{"lcctmname", name.text()}}, data.values);
-    data.criteria += "  客戶名稱 " + name.text();
+    data.title += "　" + name.text();
 }
 
 ReportSpec pointBalances() {
