@@ -55,7 +55,7 @@ void fillLine(RecordWindow &window, Row &line, const std::string &column) {
         if (line["factqty"].isBlank()) line.set("factqty", line["baseqty"]);
     }
     compareCount(line);
-    if (column != "cost" && line["cost"].isBlank())
+    if (column == "goodno" || (column == "factqty" && line["cost"].isBlank()))
         line.set("cost", countCost(window.shop(), line["goodno"].text()));
     if (!line["pkno"].isBlank()) return;
     Row header = window.draft();

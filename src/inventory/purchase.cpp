@@ -10,7 +10,6 @@ constexpr const char *supplierFields[] = {"supname", "attention", "tel1", "mobte
 
 std::vector<FormField> fields() {
     return {
-        section(""),
         key("進貨單號", "tradeno").opens("seekinp").span(4),
         date("進貨日期", "tradedate").span(4),
         lookup("廠商代號", "supno", "seeksup", "sup").keeping().span(4),
@@ -19,8 +18,6 @@ std::vector<FormField> fields() {
         text("電        話", "tel1").readOnly().span(4),
         text("行動電話", "mobtel").readOnly().span(4),
         lookup("進貨庫別", "stno", "seekstock", "stock").keeping().span(4),
-
-        section(""),
         text("發票號碼", "recpno").span(4),
         text("帳款月份", "monthsec").span(4),
         date("付款日期", "paydate").span(4),

@@ -9,6 +9,13 @@ Decimal factorOf(Store &store, const Row &line) {
     return units.isBlank() ? Decimal(1) : units.number();
 }
 
+/// A barcode that was scanned into a quantity gives an amount that no purchase can store.
+void checkAmount(const Row &line) {
+    const Decimal price = line["saleprice"].number().abs(), mostAmount = 999999999;
+    if (price >= 1 && line["tradeqty"].number().abs() > mostAmount / price)
+        throw Refusal("S 金額太大,請檢查數量及單價");
+}
+
 Decimal averageCost(const Settings &settings, const Row &goods) {
     return goods["cost"].number().rounded(settings.number(Setting::sys_price_decimals));
 }
@@ -42,11 +49,13 @@ void setGoods(const Shop &shop, const Row &header, Row &line, const Row &goods) 
 }
 
 void convertQuantity(const Shop &shop, Row &line) {
+    checkAmount(line);
     line.set("wtradeqty", Decimal::ratio(line["tradeqty"].number(), factorOf(shop.store, line), 1,
                                          shop.settings.number(Setting::sys_qty_decimals)));
 }
 
 void convertPrice(const Shop &shop, Row &line) {
+    checkAmount(line);
     line.set("wsaleprice", Decimal::ratio(line["saleprice"].number(), 1, factorOf(shop.store, line),
                                           shop.settings.number(Setting::sys_price_decimals)));
 }
@@ -71,6 +80,7 @@ void weighLine(const Shop &shop, Row &line) {
     const Decimal catties = line["ttradeqty"].number(), taels = line["ttradeqty2"].number();
     const Decimal quantity = Decimal::ratio(catties * taelsInCatty + taels, 1, taelsInCatty, decimals);
     line.set("tradeqty", quantity);
+    checkAmount(line);
     line.set("wtradeqty", Decimal::ratio(quantity, factorOf(shop.store, line), 1, 3));
     if (!catties.isZero() || !taels.isZero())
         line.set("rem", catties.text(decimals) + "斤" + taels.text(decimals) + "兩");

@@ -17,13 +17,15 @@ struct CountWindow : StockDesk {
         window.press("savebtn");
     }
     /// Imports a file of this name and content.
-    void import(RecordWindow &window, const char *name, const QByteArray &content) {
+    void import(RecordWindow &window, const char *name, const QByteArray &content,
+                const std::function<void(QWidget &)> &inQuestion = {}) {
         QFile file(shop.folder.filePath(name));
         if (!content.isEmpty() && file.open(QFile::WriteOnly)) file.write(content);
         file.close();
         inDialog([&](QWidget &dialog) {
             choose(dialog, {{"file", file.fileName()}});
             picture(dialog, "chkstockin");
+            if (inQuestion) inDialog(inQuestion);
             click(dialog, "import");
             dialog.close();
         });
@@ -172,6 +174,21 @@ TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
         save(window);
     });
     EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
+}
+
+TEST_F(CountWindow, AFileWithTabsIsOfTheWarehouseInItsName) {
+    setUpImport('1');
+    shop.add("goods", {{"goodno", "471"}});
+    in("chkstock", [&](RecordWindow &window) {
+        window.press("newbtn");
+        for (const auto &[key, expected] :
+             {std::pair(Qt::Key_Escape, ""), {Qt::Key_Return, "1:A:W2:3:5:100"}}) {
+            import(window, "w2.txt", "471\t5\nX9\t1\n", [key = key](QWidget &warehouse) { press(warehouse, key);
+        });
+        EXPECT_EQ(lines(window), expected);
+        }
+        EXPECT_HOLDS(shop.messages.last(), "X9");
+});
 }
 
 TEST_F(CountWindow, AFileThatCannotBeTakenIsToldAndChangesNoLine) {

@@ -104,7 +104,10 @@ TEST_F(PurchaseWindow, AFailedSaveKeepsWhatWasTypedAndItsNumber) {
     run("CREATE TRIGGER broken BEFORE INSERT ON ipitem BEGIN SELECT RAISE(ABORT, 'disk'); END");
     in("input", [&](RecordWindow &window) {
         begin(window);
-        type(window, "A\r5\r130");
+        type(window, "A\r47100001\r");
+        EXPECT_EQ(shop.messages.last(), "S 金額太大,請檢查數量及單價");
+        press(window, Qt::Key_A, Qt::ControlModifier);
+        type(window, "5\r130");
         press(window, Qt::Key_F3);
         EXPECT_HOLDS(shop.messages.last(), "S存檔不成功,請重存!");
         EXPECT_EQ(held(), "");

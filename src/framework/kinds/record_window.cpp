@@ -225,7 +225,7 @@ void RecordWindow::press(const QString &button) try {
                    {"delbtn", &RecordWindow::erase},  {"savebtn", &RecordWindow::save},
                    {"abortbtn", &RecordWindow::undo}, {"showbtn", &RecordWindow::adjust}};
     for (const auto &action : actions)
-        if (button == action.name) return (this->*action.run)();
+        if (button == action.name) return void(attempt(shop(), [&] { (this->*action.run)(); }));
     if (button == "seabtn") return ask(m_spec.query);
     if (button == "browbtn" && !m_spec.browse.isEmpty()) return ask(m_spec.browse);
     if (button == "prnbtn" && !m_spec.print.isEmpty())
