@@ -73,9 +73,10 @@ struct Office {
 /// Two lines for every sale, spread over all goods.
 void addLines(Bare &bare) {
     bare.run("BEGIN; UPDATE outp SET stno='W1';"
-             "INSERT INTO opitem (tradeno, tradedate, goodno, tradeqty, wtradeqty) "
-             "SELECT tradeno, tradedate, printf('G%06d', (id*2+n)*7919 % 300000), 100000, 100000 "
+             "INSERT INTO opitem (tradeno, pkno, tradedate, goodno, tradeqty, wtradeqty) "
+             "SELECT tradeno, n, tradedate, printf('G%06d', (id*2+n)*7919 % 300000), 100000, 100000 "
              "FROM outp CROSS JOIN (SELECT 0 AS n UNION ALL SELECT 1); COMMIT");
+    if (sqlite3_changes(bare.db) != 2 * sales) std::abort();
 }
 
 /// It leaves every quantity wrong by one, so that the rebuild beside it has to write them all, too.
@@ -90,7 +91,7 @@ void rebuildBare(Bare &bare) {
         "UPDATE goods SET quantity=(SELECT coalesce(sum(quantity), 0) FROM dgoods d WHERE "
         "d.goodno=goods.goodno);"
         "COMMIT");
-    if (sqlite3_changes(bare.db) != goods) std::abort();
+    if (sqlite3_changes(bare.db) != goods || !sqlite3_get_autocommit(bare.db)) std::abort();
 }
 
 QByteArray barcodeOf(int line) {
