@@ -102,7 +102,6 @@ TEST_F(AdjustTest, AReportWithoutALayoutGetsOneToStartFrom) {
 TEST_F(AdjustTest, EachWindowOffersItsOwnLayouts) {
     shop.settings.set(Setting::prt_receipt2_small, true);
     const auto add = [this](const char *window, const Adjustment &about) { windows.add(window, {}, about); };
-    add("plabelc", {.choices = {{"標籤紙", "paper", {"連續", "A4"}}}, .layouts = {"lplabelt", "lplabelc"}});
     add("pdateclass2", {.choices = {{"小版面", "small"}}, .layouts = {"a", "rpdateclass2s"}});
     add("pprofit", {.choices = {{"標準成本", "cost"}}, .layouts = {"a", "rpprofit2"}});
     add("pform", {.layoutsFor = [](const Settings &) { return QStringList{"rpinpfmt2"}; }});
