@@ -1,11 +1,13 @@
 #include "inventory/stock_desk.h"
 #include "support/test_cashier.h"
+#include "trade/returns.h"
 #include "trade/void.h"
 
 namespace {
 /// A shop in which all that moves stock happens at random, over some weeks.
 struct BusyShop : StockDesk, testing::WithParamInterface<bool> {
     std::optional<TestCashier> cashier;
+    std::set<int> takenBack; ///< the ways in which it has happened
 
     BusyShop() {
         TestCashier::stockUp(shop);
@@ -59,20 +61,40 @@ struct BusyShop : StockDesk, testing::WithParamInterface<bool> {
         });
     }
 
+    void sell() {
+        startSale(shop, cashier->sale);
+        cashier->fill();
+        cashier->pay();
+        cashier->save(false);
+    }
+
+    /// A sale that nothing has happened to yet is voided, returned whole, or returned in part.
+    void takeBack(int how) {
+        const Row sale =
+            anyOf("outp WHERE outmark=0 AND mtradeno='' AND tradeno NOT IN (SELECT mtradeno FROM outp)");
+        if (!sale) return;
+        const QString number = sale["tradeno"].text();
+        const ReturnDesk at{"", anyWarehouse()};
+        takenBack.insert(how);
+        if (how == 0) return voidSale(shop, number);
+        if (how == 1) return void(returnWholeSale(shop, at, number, shop.store.blank("outp")));
+        Rows lines = returnableOfDays(shop, sale["tradedate"].date(), sale["tradedate"].date());
+        std::erase_if(lines, [&](const Row &line) { return line["tradeno"].text() != number; });
+        Row line = lines.at(upTo(int(lines.size()) - 1));
+        line.set("tradeqty2", Decimal::ratio(line["tradeqty2"].number(), 2, 3, 3));
+        returnLines(shop, at, {line});
+    }
+
     void work(int steps) {
         for (; steps > 0; --steps) {
             shop.clock.time = shop.clock.time.addSecs(5 * 3600);
-            const int what = upTo(9);
-            if (what < 4) {
+            const int what = upTo(11);
+            if (what < 4)
                 workOnDocument(what < 2);
-            } else if (what < 8) {
-                startSale(shop, cashier->sale);
-                cashier->fill();
-                cashier->pay();
-                cashier->save(false);
-            } else if (const Row sale = anyOf("outp WHERE outmark=0")) {
-                voidSale(shop, sale["tradeno"].text());
-            }
+            else if (what < 9)
+                sell();
+            else
+                takeBack(what - 9);
         }
     }
 
@@ -91,7 +113,8 @@ struct BusyShop : StockDesk, testing::WithParamInterface<bool> {
 }
 
 TEST_P(BusyShop, TheRebuildChangesNoQuantityBeforeOrAfterACarryForward) {
-    work(70);
+    work(80);
+    EXPECT_EQ(takenBack.size(), 3u);
     const QDate lastDay = shop.clock.today().addDays(-5);
     expectTheRebuildToChangeNothing();
 
