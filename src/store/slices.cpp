@@ -23,7 +23,9 @@ public:
         if (slices.date.isEmpty()) return;
         const QString last = slices.last.isValid() ? Value(slices.last).text() : "9999";
         m_lastDay = ask("SELECT max(%2) FROM %1 WHERE %2 <= ?", {last}).text();
-        m_firstDay = ask("SELECT min(%2) FROM %1 WHERE %2 > '' AND %2 >= ?", {m_day}).date();
+        // Only one lower bound: of two, the database may seek by the weaker and walk through all earlier
+        // days.
+        m_firstDay = ask("SELECT min(%2) FROM %1 WHERE %2 >= ?", {m_day.isEmpty() ? "0" : m_day}).date();
     }
 
     /// About `size` records; nothing when all are through.
