@@ -54,8 +54,5 @@ bool startShop(const Desk &desk) {
     shop.log.archive(shop.messages);
     if (shop.settings.on(Setting::rights_enabled)) shop.settings.set(Setting::rights_check, '1');
     shop.log.insert("進入系統", tempfile(shop.clock.now()), "REDIZ_TS", "");
-    // The box comes with a library for Windows only.
-    if (shop.settings.on(Setting::cid_enabled))
-        shop.messages.msgbox("W來電顯示設備未正確連接,無法啟動來電精靈功能");
     return true;
 }

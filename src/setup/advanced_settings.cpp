@@ -4,6 +4,7 @@
 #include "setup/settings_controls.h"
 #include "setup/sms_balance.h"
 #include "setup/window_list.h"
+#include "trade/invoice_plan.h"
 
 // One page for each module. Menus open a page by its number, so their order in addAdvancedSettings stays.
 
@@ -61,7 +62,7 @@ SettingsPage textMessages() {
              {"[03]簡訊帳號", {box(S::sms_account), twenty}},
              {"簡訊密碼", {secret(S::sms_password), twenty}},
              {"",
-              {button("簡訊餘額查詢", [](const Desk &desk, Settings &) { tellSmsBalance(desk.shop); }),
+              {button("簡訊餘額查詢", [](const Desk &desk, Settings &) { tellSmsBalance(desk); }),
                words("(依已存檔的設定查詢)")}}}};
 }
 
@@ -368,7 +369,11 @@ SettingsPage folderTransfer() {
              noYes("貨品檔、客戶檔佣金是否不拋轉", S::xfer_skip_commission)}};
 }
 
-void correctInvoiceFormat(const Desk &desk, Settings &settings) {
+void checkEInvoices(const Desk &desk, Settings &settings) {
+    // Nobody sees a slip in the masked box, and the checkout would be the first to tell.
+    const QString key = settings.named("cpyaeskey");
+    if (!key.isEmpty() && key != desk.shop.settings.named("cpyaeskey") && proofKey(settings).isEmpty())
+        desk.shop.messages.msgbox("W QR Code金鑰應為32位的0-9及A-F,更正前無法列印電子發票");
     if (!lacksInvoicePrinter(settings)) return;
     desk.shop.messages.msgbox("S 電子發票採傳統列印,週邊參數需選擇任一發票機！");
     settings.set(S::einv_print_format, '1');
@@ -410,7 +415,7 @@ void addAdvancedSettings(WindowTable &windows) {
                                    .title = "進階系統參數設定",
                                    .pages = pages,
                                    .logs = SettingsSpec::Nothing,
-                                   .saving = correctInvoiceFormat,
+                                   .saving = checkEInvoices,
                                    .done = "S進階參數更新完成,請關閉本系統,重新進入",
                                });
 }

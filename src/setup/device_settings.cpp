@@ -61,23 +61,21 @@ SettingsPage invoicePage() {
             }};
 }
 
-/// A `detail` that was never set is shown as 0, but the device doesn't work like that until it is stored so.
-SettingControl deviceSwitch(Setting device, const QString &caption, Setting detail) {
-    return tick(device, caption).then([=](const Desk &, Settings &draft) {
-        if (draft.on(device) && draft.text(detail).isEmpty()) draft.set(detail, '0');
-    });
+/// A model that was never chosen is shown as the first, but a display without a model stays dark.
+void takeShownModel(const Desk &, Settings &draft) {
+    if (draft.on(S::disp_enabled) && draft.text(S::disp_model).isEmpty()) draft.set(S::disp_model, '0');
 }
 
 SettingsPage drawerAndDisplayPage() {
     return {.title = "錢櫃與客顯",
             .rows = {
                 heading("錢櫃"),
-                {"", {deviceSwitch(S::drawer_enabled, "[02]是否連接錢櫃", S::drawer_via_printer)}},
+                {"", {tick(S::drawer_enabled, "[02]是否連接錢櫃")}},
                 {"錢櫃連接埠", {words("COM"), serialPort(S::drawer_port)}},
                 {"", {tick(S::drawer_via_printer, "錢櫃連接結帳USB列表機介面")}},
                 {"", {tick(S::drawer_open_on_receipt, "結帳列收據是否開錢櫃")}},
                 heading("客顯"),
-                {"", {deviceSwitch(S::disp_enabled, "[03]是否連接客顯", S::disp_model)}},
+                {"", {tick(S::disp_enabled, "[03]是否連接客顯").then(takeShownModel)}},
                 {"客顯連接埠", {words("COM"), serialPort(S::disp_port)}},
                 {"機型", {options(S::disp_model, {"WD-304", "WD-2030", "DISP8"})}},
                 {"點商品秀",

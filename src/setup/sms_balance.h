@@ -1,5 +1,5 @@
 #pragma once
-struct Shop;
+struct Desk;
 
 /// Tells how many text messages are left on the account that is in force.
-void tellSmsBalance(Shop &shop);
+void tellSmsBalance(const Desk &desk);

@@ -10,8 +10,10 @@ InvoiceOutput invoiceOutput(const Settings &settings, bool wanted) {
 }
 
 QByteArray proofKey(const Settings &settings) {
-    const QByteArray key = QByteArray::fromHex(settings.named("cpyaeskey").toLatin1());
-    return key.size() == 16 ? key : QByteArray();
+    // fromHex() passes over other signs and fills up an odd count: a mistyped key would look whole.
+    const QByteArray typed = settings.named("cpyaeskey").toLatin1().toLower().replace(' ', "");
+    const QByteArray key = QByteArray::fromHex(typed);
+    return key.size() == 16 && key.toHex() == typed ? key : QByteArray();
 }
 
 InvoicePlan::InvoicePlan(const Settings &settings, InvoiceOutput output, TaxKind tax, int lines)

@@ -15,3 +15,11 @@ TEST(StartTest, TellsWhichPasswordsAreLostWithTheKeyFile) {
     EXPECT_TRUE(startShop(test.desk));
     EXPECT_TRUE(shop.messages.last().contains("sms_password")) << shop.messages.last().toStdString();
 }
+
+TEST(StartTest, SaysNothingOfACallerBoxThatNobodyHasAskedYet) {
+    TestDesk test;
+    test.shop.settings.set(Setting::cid_enabled, true);
+    createFirstAccount(test.shop.settings, "boss", "secret");
+    EXPECT_TRUE(startShop(test.desk));
+    EXPECT_EQ(test.shop.messages.asked, QStringList());
+}

@@ -65,6 +65,7 @@ struct NewShopTest : testing::Test, TestDesk {
             user.choose("tax_default_kind", "內含");
             user.enter("tax_rate", "5");
             user.enter("pos_default_store", "W1");
+            user.choose("staff_verify_password", "驗證帳號+密碼");
         });
         settings(menu, "進階參數", [&](User user) {
             user.push("電子發票");
@@ -91,6 +92,7 @@ struct NewShopTest : testing::Test, TestDesk {
         };
         const auto cashier = [](User user) {
             user.enter("logid", "two");
+            user.push("不可調整");
             asUser([](User limits) {
                 for (QCheckBox *function : limits.window.findChildren<QCheckBox *>())
                     if (function->text().remove(u' ').endsWith("贈品")) function->click();

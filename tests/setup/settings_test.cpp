@@ -1,8 +1,10 @@
 #include "core/temporary_folder.h"
+#include "framework/paper/layout_file.h"
 #include "framework/widgets/form_colour.h"
 #include "framework/widgets/window_care.h"
 #include "setup/settings_desk.h"
 #include "setup/window_list.h"
+#include "trade/invoice_plan.h"
 #include "trade/sample.h"
 #include <QColorDialog>
 #include <QComboBox>
@@ -254,8 +256,37 @@ TEST_F(SettingsWindowTest, BoxesShowWhatIsMeantAndTakeWhatIsKept) {
         type(user.window, "C1");
         EXPECT_EQ(user.shown("ctm_walkin_code"), "C1");
         user.choose("pos_noinvoice_tax", "依參數");
+        user.turnTo(3);
+        type(user.window, "!");
     });
+    EXPECT_TRUE(file().is(S::pos_pay_off_enabled, '!')) << "in place of the 0 that filled the box";
     EXPECT_TRUE(file().is(S::pos_noinvoice_tax, '1')) << "the checkout makes a sale zero-rated with 0";
+}
+
+TEST_F(SettingsWindowTest, AMistypedQrKeyIsSaidAndSealsNothing) {
+    const std::pair<const char *, bool> keys[] = {{"00112233445566778899AABBCCDDeeff", true},
+                                                  {"0112233445566778899AABBCCDDEEFF", false},
+                                                  {"0O112233445566778899AABBCCDDEEFF", false},
+                                                  {"00112233445566778899AABBCCDDEEFF0", false}};
+    for (const auto &key : keys) {
+        shop.messages.asked.clear();
+        saveIn("advmark", [&](User user) { user.enter("cpyaeskey", key.first); });
+        EXPECT_EQ(proofKey(file()).isEmpty(), !key.second) << key.first;
+        EXPECT_EQ(shop.messages.asked.filter("金鑰").size(), key.second ? 0 : 1) << key.first;
+    }
+}
+
+TEST_F(SettingsWindowTest, ASecondReceiptPrinterStartsFromTheLayoutOfTheFirst) {
+    in("setpermark", [&](User user) {
+        user.click("prt_receipt2_small");
+        const QWidget *row = user.control("prt_receipt2_small").parentWidget()->parentWidget();
+        asUser([](User editor) { editor.push("存檔"); });
+        user.push("報表格式", row);
+        user.push("列印程式", row);
+        EXPECT_EQ(shop.messages.last(), "S欄位名稱調整檔(prg/rptset2.js),不存在");
+        user.cancel();
+    });
+    EXPECT_EQ(layoutSource(shop, "rpoutfmtg2s").trimmed(), layoutSource(shop, "rpoutfmtgs").trimmed());
 }
 
 TEST_F(SettingsWindowTest, ControlsFollowEachOther) {
@@ -265,10 +296,9 @@ TEST_F(SettingsWindowTest, ControlsFollowEachOther) {
         user.click("inv_printer_three_part");
         EXPECT_FALSE(user.control<QAbstractButton>("inv_printer_two_part").isChecked());
         user.click("disp_enabled");
-        user.click("drawer_enabled");
     });
     EXPECT_EQ(file().text(S::inv_printer_two_part) + file().text(S::inv_printer_three_part), "01");
-    EXPECT_EQ(file().text(S::disp_model) + file().text(S::drawer_via_printer), "00") << "as they were shown";
+    EXPECT_EQ(file().text(S::disp_model), "0") << "as it was shown";
     in("setpermark", [](User user) {
         EXPECT_FALSE(user.control("disp_disp8_content").isVisible());
         user.choose("disp_model", "DISP8");

@@ -126,12 +126,11 @@ QLineEdit *SettingEditor::makeBox() {
 bool SettingEditor::eventFilter(QObject *watched, QEvent *event) {
     // The wheel scrolls the page. It doesn't choose another port in passing.
     if (event->type() == QEvent::Wheel) return event->ignore(), true;
-    // A small box, or one of zeros, is full with what it has, so typing after a touch replaces that.
+    // A small box, or one of zeros, is full with what it has, so what is typed there replaces that.
     constexpr int smallBox = 5;
     auto *line = qobject_cast<QLineEdit *>(watched);
-    if (line && event->type() == QEvent::MouseButtonRelease &&
-        (bytes() <= smallBox || line->text().count(u'0') == bytes()))
-        line->selectAll();
+    const bool entered = event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::FocusIn;
+    if (line && entered && (bytes() <= smallBox || line->text().count(u'0') == bytes())) line->selectAll();
     return QWidget::eventFilter(watched, event);
 }
 
