@@ -441,6 +441,7 @@ SETTING(pos_cost_standard_point_tile, '2', 267, 1, Option)
 SETTING(price_mode_tile, '3', 133, 1, Option)
 SETTING(price_mode_sql_tile, '4', 79, 1, Option)
 SETTING(price_mode_time_tile, '4', 385, 1, Option)
+SETTING(pos_tileps_people, '+', 0, 1, Option) // 1 = tiles on the server ask for the number of people
 SETTING(price_prtile_mode, '+', 0, 1, Option)
 SETTING(price_dealer_price_tile, 'm', 336, 1, Option)
 SETTING(price_currency_tile, '2', 340, 1, Option)

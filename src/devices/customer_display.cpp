@@ -1,17 +1,10 @@
 #include "devices/customer_display.h"
-#include "core/devices.h"
 #include "core/shop.h"
 
-CustomerDisplay::CustomerDisplay(Shop &shop) : m_shop(shop), m_screen(shop) {
-    m_thread.setMaxThreadCount(1);
-    m_thread.setExpiryTimeout(-1);
-}
-
-CustomerDisplay::~CustomerDisplay() {
-    m_thread.start([this] { m_port.reset(); });
-    m_thread.waitForDone();
-    noteFailure();
-}
+CustomerDisplay::CustomerDisplay(Shop &shop)
+    : m_shop(shop)
+    , m_screen(shop)
+    , m_pole(shop, PoleDisplay::StaysDark) {}
 
 void CustomerDisplay::idle() {
     const DisplayFormat f = format();
@@ -49,30 +42,10 @@ void CustomerDisplay::change(Decimal change) {
 
 bool CustomerDisplay::hasChangeWindow() { return format().model == DisplayModel::Led; }
 
-void CustomerDisplay::noteFailure() {
-    if (m_failed) m_shop.devices.displayFailed = true;
-}
-
 DisplayFormat CustomerDisplay::format() {
-    noteFailure();
-    if (m_shop.devices.displayFailed) return {};
-    return DisplayFormat::from(m_shop.settings);
+    return m_pole.isDark() ? DisplayFormat() : DisplayFormat::from(m_shop.settings);
 }
 
 void CustomerDisplay::show(const DisplayFormat &format, const DisplayText &text) {
-    const QByteArray bytes = displayBytes(format.model, text);
-    if (bytes.isEmpty()) return;
-    const int number = std::max(m_shop.settings.number(Setting::disp_port), 1);
-    const bool staysOpen = format.model == DisplayModel::Led;
-    m_thread.start([this, bytes, number, staysOpen] {
-        if (m_failed) return;
-        try {
-            if (!m_port) m_port = m_shop.devices.openPort(number, {});
-            m_port->write(bytes);
-            if (!staysOpen) m_port.reset();
-        } catch (const DeviceError &) {
-            m_port.reset();
-            m_failed = true;
-        }
-    });
+    m_pole.send(displayBytes(format.model, text), format.model == DisplayModel::Led);
 }

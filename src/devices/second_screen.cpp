@@ -25,17 +25,39 @@ Row emptyHead() {
     return {{"scr_line1", ""}, {"scr_line2", ""}, {"scr_line3", ""}, {"itemcount", 0},
             {"tamount", 0},    {"cashpay", 0},    {"retcash", 0}};
 }
+
+SecondScreen::Fields both(SecondScreen::Fields fields, const SecondScreen::Fields &more) {
+    fields.insert(fields.end(), more.begin(), more.end());
+    return fields;
+}
+
+/// Makes the file, or widens the one that lacks a field of `more`.
+void provide(const QString &path, const SecondScreen::Fields &fields, const SecondScreen::Fields &more,
+             Rows rows) {
+    if (QFile::exists(path)) {
+        if (more.empty()) return;
+        TableFile file(path);
+        if (std::ranges::all_of(more, [&](const Field &field) { return file.field(field.name) != nullptr; }))
+            return;
+        rows = file.read();
+    }
+    writeTableFile(path, both(fields, more), rows);
+}
 }
 
 SecondScreen::SecondScreen(Shop &shop)
+    : SecondScreen(shop,
+                   shop.settings.on(Setting::scr2_enabled) && shop.settings.is(Setting::scr2_in_use, '0')) {}
+
+SecondScreen::SecondScreen(Shop &shop, bool on, const Fields &moreInHead, const Fields &moreInLines)
     : m_shop(shop)
-    , m_blankLine(blankRow(lineFields))
+    , m_blankLine(blankRow(both(lineFields, moreInLines)))
     , m_head(shop.folder.filePath("Scr2_data.DBF"))
     , m_items(shop.folder.filePath("Scr2_datai.DBF"))
-    , m_on(shop.settings.on(Setting::scr2_enabled) && shop.settings.is(Setting::scr2_in_use, '0')) {
+    , m_on(on) {
     write([&] {
-        if (!QFile::exists(m_head)) writeTableFile(m_head, headFields, {{{"autoexit", quits}}});
-        if (!QFile::exists(m_items)) writeTableFile(m_items, lineFields, {});
+        provide(m_head, headFields, moreInHead, {{{"autoexit", quits}}});
+        provide(m_items, lineFields, moreInLines, {});
     });
 }
 
@@ -65,22 +87,43 @@ void SecondScreen::clear() {
     });
 }
 
-void SecondScreen::show(const Sale &sale, const SaleNews &news) {
+Row SecondScreen::headOf(const Sale &sale, int at) {
     const SaleRules &rules = sale.rules();
     Row head = emptyHead();
     head.set("itemcount", sale.quantity().rounded(0).whole());
     head.set("tamount", sale.total().rounded(rules.amountDecimals));
-    if (news.line >= 0 && news.headline != SaleNews::Blank) {
-        const SaleLine &line = sale.line(news.line);
-        const QString name = line.goods.name.trimmed();
-        head.set("scr_line1", news.headline == SaleNews::LineAndRemark ? name + "  " + line.remark() : name);
-        head.set("scr_line2", line.quantity().text(rules.quantityDecimals) + " X " +
-                                  line.price().text(rules.priceDecimals) + '=' +
-                                  line.amount(rules).text(rules.amountDecimals));
+    if (at < 0) return head;
+    const SaleLine &line = sale.line(at);
+    head.set("scr_line1", line.goods.name.trimmed());
+    head.set("scr_line2", line.quantity().text(rules.quantityDecimals) + " X " +
+                              line.price().text(rules.priceDecimals) + '=' +
+                              line.amount(rules).text(rules.amountDecimals));
+    return head;
+}
+
+void SecondScreen::show(const Sale &sale, const SaleNews &news) {
+    if (!m_on) return;
+    const bool withRemark = news.headline == SaleNews::LineAndRemark;
+    Row head = headOf(sale, news.headline == SaleNews::Blank ? -1 : news.line);
+    if (withRemark && news.line >= 0)
+        head.set("scr_line1", head["scr_line1"].text() + "  " + sale.line(news.line).remark());
+    Rows lines;
+    for (const SaleLine &line : sale.lines()) {
+        Row &row = lines.emplace_back(m_blankLine);
+        row.take(line.row());
+        row.set("goodname2", line.goods.name.trimmed() + (withRemark ? line.remark() : QString()));
+        row.set("gnote2", "");
+        row.set("bpkno", 0);
     }
+    show(head, lines);
+}
+
+void SecondScreen::show(const Row &head, const std::optional<Rows> &lines) {
     write([&] {
-        markLines(sale, news.headline == SaleNews::LineAndRemark);
-        refillTableFile(m_items, m_lines);
+        if (lines) {
+            markLines(*lines);
+            refillTableFile(m_items, m_lines);
+        }
         changeHead(head);
     });
 }
@@ -99,20 +142,17 @@ void SecondScreen::paid(Decimal due, Decimal paid) {
 }
 
 /// Lines keep their places in the file, so that the other program sees each where it was.
-void SecondScreen::markLines(const Sale &sale, bool withRemark) {
+void SecondScreen::markLines(const Rows &lines) {
     std::map<qint64, size_t> places;
     for (size_t at = 0; at < m_lines.size(); ++at) {
         places[m_lines[at]["pkno"].integer()] = at;
         m_lines[at].set("delmark", 1);
     }
-    for (const SaleLine &line : sale.lines()) {
-        const auto [place, isNew] = places.emplace(line.key(), m_lines.size());
+    for (const Row &line : lines) {
+        const auto [place, isNew] = places.emplace(line["pkno"].integer(), m_lines.size());
         if (isNew) m_lines.push_back(m_blankLine);
         Row &row = m_lines[place->second];
-        row.take(line.row());
-        row.set("goodname2", line.goods.name.trimmed() + (withRemark ? line.remark() : QString()));
-        row.set("gnote2", "");
-        row.set("bpkno", 0);
+        row.take(line);
         row.set("delmark", 0);
     }
 }

@@ -9,7 +9,24 @@
 #include <cmath>
 #include <sqlite3.h>
 
+namespace {
+using Tables = std::span<const schema::Table>;
+
+const schema::Table *tableAmong(Tables tables, std::string_view name) {
+    if (tables.data() == schema::tables().data()) return schema::table(name);
+    for (const schema::Table &table : tables)
+        if (schema::SameName()(table.name, name)) return &table;
+    return nullptr;
+}
+
+const schema::Table &tableNamed(Tables tables, std::string_view name) {
+    if (const schema::Table *found = tableAmong(tables, name)) return *found;
+    throw std::invalid_argument("no table " + std::string(name));
+}
+}
+
 struct Store::Statement {
+    Tables tables; ///< those that the store was opened with
     sqlite3_stmt *handle = nullptr;
     std::shared_ptr<const Columns> columns;
     std::vector<Value::Kind> kinds;
@@ -27,7 +44,7 @@ struct Store::Statement {
             names.emplace_back(sqlite3_column_name(handle, i));
             const char *origin = sqlite3_column_origin_name(handle, i);
             const schema::Table *table =
-                origin ? schema::table(sqlite3_column_table_name(handle, i)) : nullptr;
+                origin ? tableAmong(tables, sqlite3_column_table_name(handle, i)) : nullptr;
             const schema::Field *field = table ? table->field(origin) : nullptr;
             const bool whole = plain || (origin && !qstrcmp(origin, "id"));
             kinds.push_back(declares(names.back(), ":count")    ? Value::Kind::Integer
@@ -239,6 +256,7 @@ std::unique_ptr<Store::Statement> Store::compile(const QString &sql, bool plain)
     if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
         throw StoreError(SQLITE_MISUSE, "one statement at a time: " + sql);
     statement->plain = plain;
+    statement->tables = m_tables;
     if (!plain) statement->numeric = numericParameters(sql, m_tables);
     statement->describe();
     return statement;
@@ -375,7 +393,7 @@ Row Store::blank(std::string_view name) const {
     auto found = m_blank.find(name);
     if (found == m_blank.end()) {
         std::vector<std::string> names;
-        for (const schema::Field &field : schema::tableNamed(name).fields) names.emplace_back(field.name);
+        for (const schema::Field &field : tableNamed(m_tables, name).fields) names.emplace_back(field.name);
         found = m_blank.emplace(std::string(name), std::make_shared<Columns>(std::move(names))).first;
     }
     return Row(found->second);
@@ -420,7 +438,7 @@ Value Store::fitted(const schema::Field &field, const Value &value) {
 }
 
 qint64 Store::insert(std::string_view table, const Row &row) {
-    return insert(schema::tableNamed(table), row);
+    return insert(tableNamed(m_tables, table), row);
 }
 
 qint64 Store::insert(const schema::Table &table, const Row &row) {
@@ -447,7 +465,7 @@ qint64 Store::insert(const schema::Table &table, const Row &row) {
 }
 
 void Store::update(std::string_view name, const Row &before, const Row &after) {
-    const schema::Table &table = schema::tableNamed(name);
+    const schema::Table &table = tableNamed(m_tables, name);
     QStringList sets, tests{"id=?"};
     Values newValues, oldValues{before["id"]};
     for (const schema::Field &field : table.fields) {
@@ -468,6 +486,6 @@ void Store::update(std::string_view name, const Row &before, const Row &after) {
 }
 
 void Store::remove(std::string_view name, const Row &row) {
-    if (execute(QString("DELETE FROM %1 WHERE id=?").arg(schema::tableNamed(name).name), {row["id"]}) == 0)
+    if (execute(QString("DELETE FROM %1 WHERE id=?").arg(tableNamed(m_tables, name).name), {row["id"]}) == 0)
         throw StaleRecord();
 }

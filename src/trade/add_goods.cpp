@@ -1,6 +1,7 @@
 #include "trade/add_goods.h"
 #include "base/text.h"
 #include "trade/goods_code.h"
+#include "trade/line_changes.h"
 #include "trade/price.h"
 #include <algorithm>
 
@@ -36,28 +37,6 @@ struct Entry {
                !is(Setting::scale_port_closed) && !(rules.isTile && is(Setting::scale_skip_on_tiles));
     }
 
-    /// The net weight; 0 when the scale gave none above the tare. Nothing when the cashier gave up.
-    std::optional<Weight> weigh() const {
-        constexpr int storedDecimals = 3;
-        const int tries = std::max(1, shop.settings.number(Setting::scale_retries));
-        for (int i = 0; i < tries && questions.weigh; ++i) {
-            std::optional<Weight> weight = questions.weigh();
-            if (!weight || weight->silent) return weight;
-            if (weight->quantity.isZero()) continue;
-            weight->quantity = (weight->quantity - found.goods["gw"].number()).rounded(storedDecimals);
-            if (weight->quantity > 0) return weight;
-        }
-        return Weight();
-    }
-
-    /// "2.3.5" reads 2斤3兩5.
-    static QString cattyText(const QString &catties) {
-        if (catties.isEmpty()) return {};
-        const QString catty = catties.section('.', 0, 0).trimmed();
-        const QString taels = catties.section('.', 1, 1) + "兩" + catties.section('.', 2);
-        return catty == "0" ? taels : catty + "斤" + taels;
-    }
-
     SaleLine makeLine() const {
         const Row &goods = found.goods;
         SaleLine line = sale.newLine(goods["goodno"].text(), LineGoods(goods));
@@ -89,24 +68,8 @@ struct Entry {
         return same == lines.end() ? -1 : int(same - lines.begin());
     }
 
-    /// Attached lines hold so many for each unit of the line they belong to.
-    void fitAttached(const SaleLine &parent) {
-        for (int at = 0; at < sale.lineCount(); ++at) {
-            const SaleLine &line = sale.line(at);
-            if (!line.isAttached() || line["prodno"].text() != parent.code()) continue;
-            const Decimal each = Decimal::from(line["gnote15"].text());
-            const Decimal quantity =
-                Decimal::ratio(each, parent.quantity(), 1, sale.rules().quantityDecimals);
-            sale.edit(at, [&](SaleLine &attached) { attached.setQuantity(quantity); });
-        }
-    }
-
     void join(int at, Decimal quantity) {
-        sale.change([&] {
-            sale.edit(at, [&](SaleLine &line) { line.setQuantity(line.quantity() + quantity); });
-            fitAttached(sale.line(at));
-            sale.select(at);
-        });
+        raiseLine(sale, at, quantity);
         result.outcome = EntryResult::Joined;
         result.line = at;
     }
@@ -116,7 +79,8 @@ struct Entry {
         if (found.quantity > 0) {
             line.setQuantity(found.quantity);
         } else if (isWeighed()) {
-            const std::optional<Weight> weight = weigh();
+            const std::optional<Weight> weight = netWeight(shop.settings.number(Setting::scale_retries),
+                                                           found.goods["gw"].number(), questions.weigh);
             if (!weight) return;
             if (weight->quantity.isZero()) return refuse("S 讀取重量為0,請重試!");
             line.setQuantity(weight->quantity);

@@ -13,6 +13,21 @@ void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QStri
     });
 }
 
+void raiseLine(Sale &sale, int at, Decimal quantity) {
+    sale.change([&] {
+        sale.edit(at, [&](SaleLine &line) { line.setQuantity(line.quantity() + quantity); });
+        const SaleLine parent = sale.line(at);
+        for (int other = 0; other < sale.lineCount(); ++other) {
+            const SaleLine &line = sale.line(other);
+            if (!line.isAttached() || line["prodno"].text() != parent.code()) continue;
+            const Decimal each = Decimal::from(line["gnote15"].text());
+            const Decimal all = Decimal::ratio(each, parent.quantity(), 1, sale.rules().quantityDecimals);
+            sale.edit(other, [&](SaleLine &attached) { attached.setQuantity(all); });
+        }
+        sale.select(at);
+    });
+}
+
 void giveLine(Sale &sale, int at) {
     sale.change([&] {
         sale.edit(at, [](SaleLine &line) {

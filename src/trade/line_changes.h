@@ -6,6 +6,8 @@
 
 /// Refuses numbers that are too large.
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark);
+/// More of the same goods. Attached lines hold so many for each unit of their line, and follow it.
+void raiseLine(Sale &sale, int at, Decimal quantity);
 /// The goods are a gift from now on.
 void giveLine(Sale &sale, int at);
 /// The line before the removed one becomes the current one. An empty sale starts afresh with its tax kind.

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/decimal.h"
+#include <functional>
 
 /// One answer of the scale.
 struct Weight {
@@ -10,3 +11,10 @@ struct Weight {
 
 /// A catty (斤) has 16 taels (兩).
 inline Decimal inCatties(Decimal catties, Decimal taels) { return catties + taels / 16; }
+
+/// Reads until the weight is above the tare, at least once, and gives the net weight: 0 when there was none.
+/// Nothing when the cashier gave up.
+std::optional<Weight> netWeight(int tries, Decimal tare, const std::function<std::optional<Weight>()> &read);
+
+/// "2.3.5" reads 2斤3兩5.
+QString cattyText(const QString &catties);

@@ -27,6 +27,16 @@ void Tile::setGoods(const Goods &goods) {
     loadPicture();
 }
 
+void Tile::setLook(const Style &style) {
+    m_style = style;
+    update();
+}
+
+void Tile::setTicked(bool on) {
+    m_ticked = on;
+    update();
+}
+
 void Tile::setShowsPicture(bool on) {
     m_showsPicture = on;
     loadPicture();
@@ -45,20 +55,30 @@ void Tile::loadPicture() {
 void Tile::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     const QRect room = paintGround(painter, isEnabled());
+    if (isEnabled() && (m_ticked || m_style.ground.isValid())) {
+        const QColor ground = m_style.ground.isValid() ? m_style.ground : colour("jadelt");
+        painter.setBrush(isDown() ? ground.darker(115) : ground);
+        if (m_ticked) painter.setPen(QPen(colour("jade"), 2));
+        painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), px(5), px(5));
+    }
+    const auto ink = [&](const char *usual) { return m_style.ink.isValid() ? m_style.ink : colour(usual); };
+    const QString note = ((m_ticked ? "✓ " : "") + m_goods.note).trimmed();
     QFont letters = font();
-    letters.setPixelSize(px(15));
+    if (!m_style.font.isEmpty()) letters.setFamily(m_style.font);
+    letters.setPixelSize(px(m_style.points > 0 ? m_style.points * 4 / 3 : 15));
     painter.setFont(letters);
-    QRect name = room.adjusted(0, 0, 0, m_goods.price.isEmpty() ? 0 : -px(20));
+    QRect name = room.adjusted(0, 0, 0, m_goods.price.isEmpty() && note.isEmpty() ? 0 : -px(20));
     if (m_showsPicture) {
         name.setTop(name.bottom() - px(24));
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         painter.drawPixmap(QRect(room.topLeft(), QPoint(room.right(), name.top() - 1)), m_picture);
     }
-    painter.setPen(colour("ink"));
+    painter.setPen(ink("ink"));
     painter.drawText(name, wrapped, shortened(text(), painter.fontMetrics(), name));
     letters.setPixelSize(px(16));
     letters.setBold(true);
     painter.setFont(letters);
-    painter.setPen(colour("jade"));
+    painter.setPen(ink("jade"));
+    painter.drawText(room, Qt::AlignLeft | Qt::AlignBottom, note);
     painter.drawText(room, Qt::AlignRight | Qt::AlignBottom, m_goods.price);
 }

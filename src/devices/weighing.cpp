@@ -1,4 +1,4 @@
-#include "pos/weighing.h"
+#include "devices/weighing.h"
 #include "devices/scale.h"
 #include "framework/widgets/button_row.h"
 #include "framework/widgets/theme.h"
@@ -44,14 +44,14 @@ protected:
 };
 }
 
-std::optional<Weight> weigh(const Desk &desk) {
+std::optional<Weight> weigh(const Desk &desk, Setting port) {
     const Settings &settings = desk.shop.settings;
     // A scale that answers at once needs no window, and what is scanned meanwhile waits its turn.
     const int unnoticed = settings.number(Setting::scale_wait_seconds) > 0 ? 0 : 800; // ms
     WaitWindow window(desk.parent);
     QElapsedTimer waited;
     waited.start();
-    return readweight(desk.shop, settings.number(Setting::scale_port), [&] {
+    return readweight(desk.shop, settings.number(port), [&] {
         if (waited.elapsed() >= unnoticed) {
             window.show();
             QApplication::processEvents();
