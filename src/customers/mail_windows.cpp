@@ -1,4 +1,5 @@
 #include "core/attempt.h"
+#include "core/own_files.h"
 #include "customers/recipients.h"
 #include "devices/mail.h"
 #include "framework/forms/dialog.h"
@@ -26,6 +27,8 @@ void sendOne(Dialog &dialog, const Row &typed) {
     Shop &shop = dialog.desk.shop;
     const QString address = typed["email"].text(), subject = typed["subject"].text().trimmed(),
                   attachment = typed["attachment"].text().trimmed();
+    if (!attachment.isEmpty() && isOwnFile(shop, attachment))
+        throw Refusal("W系統的資料檔與設定檔不可作為附件");
     if (shop.settings.on(Setting::mail_show_dialog))
         return nvmail(shop, address, subject, typed["body"].text(), attachment);
     const Mail mail{mailAddresses(address), subject, typed["body"].text(),

@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QSaveFile>
 #include <cups/cups.h>
 
 namespace {
@@ -48,8 +49,8 @@ std::unique_ptr<QPrinter> openPrinter(const QString &name, const QString &title)
 
 void printRaw(const QString &name, const QByteArray &bytes) {
     if (name.startsWith(filePrefix)) {
-        QFile file(freshFile(name, QStringLiteral("raw"), QStringLiteral(".bin")));
-        if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size())
+        QSaveFile file(freshFile(name, QStringLiteral("raw"), QStringLiteral(".bin")));
+        if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
             throw DeviceError(text("無法寫入 %1", "%1 can't be written").arg(file.fileName()));
         return;
     }

@@ -91,6 +91,7 @@ QWidget *SignInWindow::entries() {
         auto *field = new QLineEdit;
         field->setObjectName(name);
         field->setMaxLength(length);
+        field->setInputMethodHints(Qt::ImhLatinOnly);
         field->setProperty("touch", true);
         grid->addWidget(theme::label(text(chinese, english), "caption"), row, 0);
         grid->addWidget(field, row, 1, 1, row == 0 ? 1 : 2);

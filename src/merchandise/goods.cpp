@@ -31,11 +31,11 @@ std::vector<FormField> fields() {
         number("折　　數", "discrate").note("％"),
 
         section("盤商價"),
-        number("1", "listprice1").price().note(price_level1_name),
-        number("2", "listprice2").price().note(price_level2_name),
-        number("3", "listprice3").price().note(price_level3_name),
-        number("4", "listprice4").price().note(price_level4_name),
-        number("5", "listprice5").price().note(price_level5_name),
+        number("盤商價1", "listprice1").price(),
+        number("盤商價2", "listprice2").price(),
+        number("盤商價3", "listprice3").price(),
+        number("盤商價4", "listprice4").price(),
+        number("盤商價5", "listprice5").price(),
 
         section("稅別與狀態"),
         check("停售", "stopmark"),
@@ -70,11 +70,18 @@ std::vector<FormField> fields() {
     };
 }
 
-/// A shop without dealer levels sees five prices without their numbers.
+/// A dealer price bears the name of its level, where that has one.
 void nameLevels(RecordWindow &window) {
-    if (window.shop().settings.on(Setting::price_dealer_levels)) return;
-    for (const char *price : {"listprice1", "listprice2", "listprice3", "listprice4", "listprice5"})
-        window.form().setCaption(price, {});
+    using enum Setting;
+    const Settings &settings = window.shop().settings;
+    int level = 0;
+    for (const Setting setting :
+         {price_level1_name, price_level2_name, price_level3_name, price_level4_name, price_level5_name}) {
+        const QString number = QString::number(++level), name = settings.text(setting).trimmed();
+        if (!name.isEmpty())
+            window.form().setCaption("listprice" + number.toStdString(),
+                                     settings.on(price_dealer_levels) ? number + ' ' + name : name);
+    }
 }
 
 /// A double click on the caption of the barcode or of the maker's code fills in one of the shop's own.

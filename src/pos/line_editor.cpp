@@ -61,6 +61,7 @@ QLineEdit *LineEditor::addField(const char *name, const QString &text) {
     auto *field = new QLineEdit(text, this);
     field->setObjectName(name);
     field->setProperty("touch", true);
+    field->setInputMethodHints(Qt::ImhLatinOnly);
     field->installEventFilter(this);
     return field;
 }

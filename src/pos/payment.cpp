@@ -143,6 +143,7 @@ QWidget *PaymentWindow::makeTenders() {
         field->setObjectName(row.field);
         field->setAlignment(Qt::AlignRight);
         field->setMaxLength(13);
+        field->setInputMethodHints(Qt::ImhLatinOnly);
         field->setValidator(new QRegularExpressionValidator(typed, field));
         field->setProperty("pays", true);
         field->setStyleSheet(QString("font-size: %1px; font-weight: bold").arg(px(26)));
@@ -183,6 +184,7 @@ QWidget *PaymentWindow::makeCard() {
     m_cardNumber = new QLineEdit(m_sale["crdno"].text());
     m_cardNumber->setObjectName("Getkey7");
     m_cardNumber->setMaxLength(20);
+    m_cardNumber->setInputMethodHints(Qt::ImhLatinOnly);
     connect(m_cardNumber, &QLineEdit::textChanged, this,
             [this](const QString &number) { m_sale.set("crdno", keptOfCardNumber(number)); });
     m_cardNumber->setEnabled(!isSwitchedOff(m_desk.shop.settings, S::pos_pay_off_card));

@@ -16,7 +16,7 @@ QuickInput::QuickInput(Shop &shop, const QString &goods)
     name->setObjectName("Stextbox3");
     m_price->setObjectName("Stextbox1");
     m_price->setProperty("touch", true);
-    m_price->setAttribute(Qt::WA_InputMethodEnabled, false);
+    m_price->setInputMethodHints(Qt::ImhLatinOnly);
 
     auto *grid = new QGridLayout(this);
     grid->setContentsMargins(px(10), px(6), px(10), px(8));

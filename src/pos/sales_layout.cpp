@@ -162,7 +162,7 @@ QWidget *SalesWindow::makeEntry() {
     m_input = new QLineEdit;
     m_input->setObjectName("Stextbox4");
     m_input->setMaxLength(40);
-    m_input->setAttribute(Qt::WA_InputMethodEnabled, false); // a scanner types letters, not Chinese
+    m_input->setInputMethodHints(Qt::ImhLatinOnly); // a scanner types letters, not Chinese
     m_input->setStyleSheet(QString("font-size: %1px; min-height: %2px").arg(px(22)).arg(px(40)));
     connect(m_input, &QLineEdit::returnPressed, this, &SalesWindow::enter);
     row->addWidget(m_statusLabel);

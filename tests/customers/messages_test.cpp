@@ -104,12 +104,17 @@ TEST_F(Messaging, AMailRunNamesWhoWasMissedAndSendsNothingTwice) {
 }
 
 TEST_F(Messaging, OneMailGoesThroughTheMailProgramOrTheServer) {
+    QFile offer(shop.folder.filePath("offer.pdf"));
+    ASSERT_TRUE(offer.open(QFile::WriteOnly));
     const auto write = [&](QWidget &window) {
         picture(window, "addmail");
         fill(window, "attachment", "/no/such.pdf");
         click(window, "SCMDBTN1");
         EXPECT_EQ(shop.messages.last(), "W找不到附件 /no/such.pdf");
         fill(window, "attachment", shop.store.file());
+        click(window, "SCMDBTN1");
+        EXPECT_EQ(shop.messages.last(), "W系統的資料檔與設定檔不可作為附件");
+        fill(window, "attachment", offer.fileName());
         shop.messages.asked.clear();
         click(window, "SCMDBTN1");
     };
@@ -117,7 +122,7 @@ TEST_F(Messaging, OneMailGoesThroughTheMailProgramOrTheServer) {
     shop.settings.set(Setting::mail_show_dialog, true);
     in("addmail", write, customer);
     ASSERT_EQ(shop.devices.composed.size(), 1u);
-    EXPECT_EQ(shop.devices.composed[0].attachments, QStringList(shop.store.file()));
+    EXPECT_EQ(shop.devices.composed[0].attachments, QStringList(offer.fileName()));
     EXPECT_EQ(shop.messages.asked, QStringList()) << "nobody knows whether it was sent";
 
     shop.settings.set(Setting::mail_show_dialog, false);

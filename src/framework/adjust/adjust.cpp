@@ -6,6 +6,7 @@
 #include "framework/forms/form.h"
 #include "framework/paper/layout_file.h"
 #include "framework/printing/preview_pages.h"
+#include "framework/printing/report_window.h"
 #include "framework/scripts/script.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
@@ -35,6 +36,18 @@ QWidget *servedBy(const QWidget *window, const QString &script) {
         if (!("Scr_" + window->objectName()).compare(script, Qt::CaseInsensitive))
             return const_cast<QWidget *>(window);
     return nullptr;
+}
+
+/// The rows of the report window that waits behind the adjustment, if it prints them with this layout.
+ReportData ownRows(const QWidget *window, const QString &layout) {
+    for (; window; window = window->parentWidget()) {
+        if (const auto *report = qobject_cast<const ReportWindow *>(window)) {
+            ReportData data = report->sample();
+            if (data.layout.compare(layout, Qt::CaseInsensitive) != 0) data.rows.clear();
+            return data;
+        }
+    }
+    return {};
 }
 
 /// The choice of what to adjust. It stays open after each, for the next.
@@ -157,20 +170,26 @@ void editOrBeginScript(const Desk &desk, const QString &name) {
 void editLayout(const Desk &desk, const QString &name, const QString &start) {
     if (!mayAdjust(desk)) return;
     const Shop &shop = desk.shop;
+    const QString first =
+        start.isEmpty() ? QString::fromUtf8(ReportLayout::listSource({{"欄位", "field", 60}}, {})) : start;
     QString source = QString::fromUtf8(layoutSource(shop, name));
-    if (source.isEmpty())
-        source = start.isEmpty() ? QString::fromUtf8(ReportLayout::listSource({{"欄位", "field", 60}}, {}))
-                                 : start;
+    if (source.isEmpty()) source = first;
+    const ReportSample sample(shop, name, ownRows(desk.parent, name), first);
     auto *pages = new PageView;
     EditedText work{.title = shownPath(shop, ownLayout(shop, name)), .text = source};
     work.preview = pages;
     work.tryOut = [&](const QString &text) {
-        const auto report = sampleReport(shop, ReportLayout::read(text.toUtf8()), name);
+        const auto report = sample.report(ReportLayout::read(text.toUtf8()));
         report->finish();
         pages->setReport(report);
+        if (const QString problem = sample.problem(report->layout()); !problem.isEmpty())
+            throw LayoutError(problem);
     };
     work.save = [&](const QString &text) {
-        ReportLayout::read(text.toUtf8());
+        const QString problem = sample.problem(ReportLayout::read(text.toUtf8()));
+        if (!problem.isEmpty() &&
+            !shop.messages.ask("N" + problem + ::text("\n是否仍要存檔?", "\nSave all the same?")))
+            throw LayoutError(problem);
         shop.folder.mkpath("rpt");
         write(ownLayout(shop, name), text.toUtf8());
     };

@@ -1,60 +1,64 @@
 #include "framework/adjust/report_sample.h"
-#include "core/shop.h"
-#include "framework/printing/report_output.h"
-#include <algorithm>
-#include <map>
+#include "base/text.h"
+#include "framework/paper/layout_fields.h"
+#include <QFile>
 
-namespace {
-/// The fields that a layout names, and whether it shows them as numbers.
-std::map<std::string, bool> fieldsOf(const ReportLayout &layout) {
-    using Part = ReportText::Part;
-    std::map<std::string, bool> fields;
-    const auto add = [&](const ReportBand &band) {
-        for (const ReportItem &item : band.items)
-            for (const Part &part : item.text.parts)
-                if (part.kind == Part::Field || part.kind == Part::Sum)
-                    fields[part.name] |= part.kind == Part::Sum || !part.decimals.empty();
-    };
-    for (const ReportBand *band :
-         {&layout.title, &layout.pageHeader, &layout.detail, &layout.summary, &layout.pageFooter})
-        add(*band);
-    for (const ReportGroup &group : layout.groups) {
-        fields.emplace(group.by, false);
-        add(group.header);
-        add(group.footer);
+static QByteArray builtIn(const QString &file) {
+    QFile layout(":/rpt/" + file);
+    return layout.open(QFile::ReadOnly) ? layout.readAll() : QByteArray();
+}
+
+ReportSample::ReportSample(const Shop &shop, const QString &name, ReportData own, const QString &start)
+    : m_shop(shop)
+    , m_data(std::move(own)) {
+    constexpr size_t enough = 100;
+    if (m_data.rows.size() > enough) m_data.rows.resize(enough);
+    if (m_data.title.isEmpty()) m_data.title = name;
+    m_data.columns.clear();
+    m_data.groups.clear();
+
+    m_known = {"title", "criteria"};
+    for (const Row &row :
+         {usualValues(shop), m_data.values, m_data.rows.empty() ? Row() : m_data.rows.front()})
+        for (int i = 0; i < row.size(); ++i) m_known.insert(row.name(i));
+    know(builtIn(name.toLower() + ".json"));
+    know(start.toUtf8());
+    if (m_data.rows.empty()) { // then only a name that occurs nowhere is sure to be wrong
+        for (const QString &file : QDir(":/rpt").entryList()) know(builtIn(file));
+        for (const schema::Table &table : schema::tables())
+            for (const schema::Field &field : table.fields) m_known.insert(field.name);
     }
-    return fields;
+    hideSecrets(shop, m_data);
 }
 
-/// The first records of the table that knows most of the fields.
-Rows recordsWith(const Shop &shop, const std::map<std::string, bool> &fields) {
-    const auto known = [&](const schema::Table &table) {
-        return std::ranges::count_if(table.fields, [&](const auto &f) { return fields.contains(f.name); });
-    };
-    const schema::Table &best = *std::ranges::max_element(schema::tables(), {}, known);
-    return shop.store.read(QString("SELECT * FROM %1 LIMIT 20").arg(best.name));
-}
+void ReportSample::know(const QByteArray &layout) try {
+    for (const auto &[name, use] : fieldsOf(ReportLayout::read(layout))) m_known.insert(name);
+} catch (const LayoutError &) { // there is none, or it teaches nothing
 }
 
-std::shared_ptr<Report> sampleReport(const Shop &shop, ReportLayout layout, const QString &title) {
-    const std::map<std::string, bool> fields = fieldsOf(layout);
-    const Row usual = usualValues(shop);
-    Rows records = recordsWith(shop, fields);
-    if (records.empty()) records.resize(8);
-
-    std::vector<std::string> names;
-    for (const auto &[name, number] : fields)
-        if (!usual.has(name) && name != "title" && name != "criteria") names.push_back(name);
-    const auto columns = std::make_shared<const Columns>(names);
-    ReportData data;
-    data.title = title;
-    for (const Row &record : records) {
-        Row row(columns);
-        for (const std::string &name : names)
-            row.set(name, record.has(name)  ? record[name]
-                          : fields.at(name) ? Value(int(data.rows.size()) * 100 + 100)
-                                            : Value(QString::fromStdString(name)));
-        data.rows.push_back(row);
+std::shared_ptr<Report> ReportSample::report(ReportLayout layout) const {
+    ReportData data = m_data;
+    if (data.rows.empty()) {
+        const Row given = joined(joined({{"title", ""}, {"criteria", ""}}, data.values), usualValues(m_shop));
+        auto fields = fieldsOf(layout);
+        std::erase_if(fields, [&](const auto &field) { return given.has(field.first); });
+        Names names;
+        for (const auto &[name, use] : fields) names.push_back(name);
+        Row row = blankRow(names);
+        for (int i = 1; i <= 8; ++i) {
+            for (const auto &[name, use] : fields)
+                row.set(name, use == FieldUse::Number ? Value(i * 100) : Value(QString::fromStdString(name)));
+            data.rows.push_back(row);
+        }
     }
-    return makeReport(shop, std::move(layout), std::move(data));
+    return makeReport(m_shop, std::move(layout), std::move(data));
+}
+
+QString ReportSample::problem(const ReportLayout &layout) const {
+    QStringList unknown;
+    for (const auto &[name, use] : fieldsOf(layout))
+        if (!m_known.contains(name)) unknown << QString::fromStdString(name);
+    return unknown.isEmpty()
+               ? QString()
+               : text("報表沒有這個欄位:", "The report has no such field: ") + unknown.join(", ");
 }

@@ -3,26 +3,41 @@
 #include "base/text.h"
 #include "core/format.h"
 #include "framework/forms/picture_box.h"
+#include "framework/forms/text_rules.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QRegularExpression>
 #include <QValidator>
 
 namespace {
-/// Lets through only what the field can hold.
-class Width : public QValidator {
-public:
-    Width(int bytes, QObject *parent) : QValidator(parent), m_bytes(bytes) {}
-    State validate(QString &text, int &) const override {
-        return big5::width(text) <= m_bytes ? Acceptable : Invalid;
-    }
+/// Fields of letters and digits, in whatever table or window they stand. Categories, units and shifts are
+/// keys too, but have Chinese names.
+bool holdsCodes(const FormField &field) {
+    static const QRegularExpression codes(
+        "^([ps]?goodno\\d?|gbarcode|(r|lc)?ctmno|membno|supno|stno|salesno|logno|schno|thno|titleno|sno|"
+        "[cimo]?tradeno|recpno|(c|ctm)?idno|crdno|carryid|loveid|(lc)?cashino|track|rphead\\d?|[be]recpmoth|"
+        "monthno|(lc)?monthsec|(mob|ctm|sup)?tel\\d?|fax\\d?|email|tradetime|btime)$");
+    return codes.match(QString::fromStdString(field.column)).hasMatch() ||
+           codes.match(QString::fromStdString(field.tableKey)).hasMatch();
+}
 
-private:
-    int m_bytes;
-};
+bool isLookedUp(const FormField &field) {
+    return field.isKey || !field.table.empty() || (!field.picker.isEmpty() && holdsCodes(field));
+}
+
+/// A range may be set to take the beginning of a code.
+bool isKnown(const Shop &shop, const FormField &field, const Value &code) {
+    if (shop.store.find(field.table, field.tableKey, code)) return true;
+    if (field.range == FormField::Single || !shop.settings.on(Setting::ui_range_exact_minmax)) return false;
+    const QString next =
+        QString("SELECT %1 FROM %2 WHERE %1>=? ORDER BY %1 LIMIT 1")
+            .arg(QString::fromStdString(field.tableKey), QString::fromStdString(field.table));
+    return shop.store.readValue(next, {code}).text().startsWith(code.text());
+}
 
 /// Numbers of any length. What is too long is told when the field is left: half a barcode, scanned into a
 /// price by mistake, would look like one, and 12.5 without its point like 125.
@@ -30,6 +45,7 @@ class Digits : public QValidator {
 public:
     using QValidator::QValidator;
     State validate(QString &text, int &) const override {
+        if (text.contains(u'\n') || text.contains(u'\r')) text = text.trimmed(); // a cell of a spreadsheet
         if (text.isEmpty() || text == "-" || text == "." || text == "-.") return Intermediate;
         return Decimal::parse(text) ? Acceptable : Invalid;
     }
@@ -86,9 +102,12 @@ QWidget *FieldEditor::make() const {
     if (m_field.kind == FormField::Number) {
         line->setAlignment(Qt::AlignRight);
         line->setValidator(new Digits(line));
-    } else if (bytes() > 0 && m_field.kind != FormField::Secret) {
-        line->setValidator(new Width(bytes(), line));
+        QObject::connect(line, &QLineEdit::textEdited, [line] { line->setModified(true); });
+    } else if (m_field.kind != FormField::Secret) {
+        limitText(*line, m_shop.messages, bytes(),
+                  isLookedUp(m_field) && m_shop.settings.on(Setting::ui_upper_case_codes));
     }
+    if (m_field.kind != FormField::Text || holdsCodes(m_field)) line->setInputMethodHints(Qt::ImhLatinOnly);
     if (m_field.kind == FormField::Secret) {
         line->setEchoMode(QLineEdit::Password);
         if (m_field.bytes) line->setMaxLength(m_field.bytes);
@@ -155,11 +174,6 @@ void FieldEditor::type(QWidget *editor, const QString &text) const {
     if (m_field.kind == FormField::Number) entry = Decimal::leading(text).text();
     if (m_field.kind == FormField::Date)
         entry = this->text(dateFrom(m_shop.settings, text).value_or(QDate()));
-    const auto fits = [&] {
-        int at = 0;
-        return !line->validator() || line->validator()->validate(entry, at) != QValidator::Invalid;
-    };
-    while (!fits()) entry.chop(1);
     line->selectAll();
     line->insert(entry);
 }
@@ -187,18 +201,13 @@ QString FieldEditor::problem(const QWidget *editor, bool newRecord) const {
     if (typed.isBlank()) return {};
     if (m_field.isKey && newRecord && m_table && m_shop.store.find(m_table->name, m_field.column, typed))
         return ::text("W此編號已存在檔內", "WThis number already exists within the file");
-    if (!m_field.table.empty() && !m_field.acceptsUnknown &&
-        !m_shop.store.find(m_field.table, m_field.tableKey, typed))
+    if (!m_field.table.empty() && !m_field.acceptsUnknown && !isKnown(m_shop, m_field, typed))
         return ::text("W此資料不在檔內", "WNumbers are not file");
     return {};
 }
 
 QString fitAndTell(Messages &messages, const QString &text, int bytes) {
     const QString fitting = big5::fit(text, bytes), rest = text.mid(fitting.size()).trimmed();
-    if (!rest.isEmpty())
-        messages.msgbox(::text("S內容超過欄位長度(%1個字元),「%2」未能填入",
-                               "SThe field holds %1 characters: there was no room for \"%2\"")
-                            .arg(bytes)
-                            .arg(rest));
+    if (!rest.isEmpty()) messages.msgbox(noRoomFor(rest, bytes));
     return fitting;
 }

@@ -1,6 +1,7 @@
 #include "framework/forms/form.h"
 #include "base/text.h"
 #include "core/server_tables.h"
+#include "framework/forms/pending_input.h"
 #include "framework/forms/picture_box.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
@@ -279,6 +280,7 @@ void Form::accept(Entry &entry) {
 }
 
 bool Form::check() {
+    takePendingInput(*this);
     for (Entry &entry : m_entries) {
         if (!open(entry)) continue;
         if (const QString problem = problemOf(entry); !problem.isEmpty()) return refuse(entry, problem);

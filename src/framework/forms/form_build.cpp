@@ -26,6 +26,15 @@ QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
     return grid;
 }
 
+/// A field far wider than what it can hold misleads. 0: it takes what there is.
+int usefulWidth(const FormField &field, int bytes) {
+    const int least = px(280);
+    if (field.kind == FormField::Number || field.kind == FormField::Date) return least;
+    if (const schema::Table *codes = bytes ? nullptr : schema::table(field.table))
+        if (const schema::Field *code = codes->field(field.tableKey)) bytes = code->width;
+    return field.kind == FormField::Text && bytes > 0 ? std::max(least, px(12 * bytes + 24)) : 0;
+}
+
 QToolButton *fieldButton(const QString &name, const char *picture, const QString &tip) {
     auto *button = new QToolButton;
     button->setProperty("kind", "picker");
@@ -120,7 +129,8 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     if (field.kind != FormField::Check && !field.caption.isEmpty()) {
         entry.caption = label(field.caption, "caption");
         entry.caption->setObjectName(name + "_caption");
-        if (field.range != FormField::End) entry.caption->setFixedWidth(captionWidth);
+        if (field.range != FormField::End) entry.caption->setMinimumWidth(captionWidth);
+        entry.caption->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred); // a script may lengthen it
         if (field.kind == FormField::Memo) entry.caption->setAlignment(Qt::AlignTop);
         row->addWidget(entry.caption);
     }
@@ -143,6 +153,10 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
         entry.name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // the code needs its room
         row->addWidget(entry.name, 3);
     }
+    if (const int most = usefulWidth(field, type.bytes())) {
+        entry.editor->setMaximumWidth(most);
+        if (!entry.name) row->addStretch();
+    }
     return entry;
 }
 
@@ -152,15 +166,7 @@ void Form::watch(Entry &entry) {
     const auto tell = [this, column] { emit edited(column); };
     entry.editor->installEventFilter(this);
     if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
-        connect(line, &QLineEdit::textEdited, this, [this, line, tell, &entry](const QString &text) {
-            const bool code = entry.field->isKey || !entry.field->table.empty();
-            if (code && m_desk.shop.settings.on(Setting::ui_upper_case_codes) && text != text.toUpper()) {
-                const int at = line->cursorPosition();
-                line->setText(text.toUpper());
-                line->setCursorPosition(at);
-            }
-            tell();
-        });
+        connect(line, &QLineEdit::textEdited, this, tell);
     } else if (auto *box = qobject_cast<QCheckBox *>(entry.editor)) {
         connect(box, &QCheckBox::clicked, this, [this, &entry, tell] {
             tell();

@@ -1,6 +1,7 @@
 #include "framework/forms/keypad.h"
 #include "base/text.h"
 #include "framework/forms/form.h"
+#include "framework/forms/pending_input.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/screen_keyboard.h"
@@ -28,6 +29,12 @@ Keypad::Keypad(const Desk &desk, Form &form, const KeypadSpec &spec)
         m_entry->installEventFilter(this);
         column->addWidget(m_entry);
         addEntryKeys(*pad);
+        form.installEventFilter(this);
+    } else { // accounts and passwords have no phrases
+        const auto toEnd = [this] {
+            if (line()) line()->end(false);
+        };
+        pad->add(text("片語", "Phrases"), 5, 0, toEnd, Key::Plain, {4, 1});
     }
     for (Key *key : pad->findChildren<Key *>()) key->setFixedHeight(theme::px(62));
     column->addWidget(pad);
@@ -77,6 +84,7 @@ void Keypad::serve(const QString &column) {
     if (!m_entry) return;
     const QString typed = m_form.typed(m_column);
     m_entry->setEchoMode(field->kind == FormField::Secret ? QLineEdit::Password : QLineEdit::Normal);
+    m_entry->setInputMethodHints(editor->inputMethodHints());
     m_entry->setMaxLength(std::max(100, int(typed.size())));
     m_entry->setText(typed);
 }
@@ -128,7 +136,17 @@ void Keypad::lookUpPhrase() {
 }
 
 bool Keypad::eventFilter(QObject *watched, QEvent *event) {
-    if (event->type() != QEvent::MouseButtonDblClick) return QWidget::eventFilter(watched, event);
-    lookUpPhrase();
-    return true;
+    if (watched == &m_form) {
+        if (event->type() == pendingInputEvent && m_entry->isModified() && !m_column.empty()) {
+            m_entry->setModified(false);
+            m_form.type(m_column, m_entry->text());
+        }
+    } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
+        m_entry->clearFocus(); // or the form's last field would get it, and be scrolled to
+        m_entry->setText({});
+        m_entry->setModified(false);
+    } else if (event->type() == QEvent::MouseButtonDblClick) {
+        return lookUpPhrase(), true;
+    }
+    return QWidget::eventFilter(watched, event);
 }

@@ -169,10 +169,16 @@ QString CellDelegate::fill(const QModelIndex &index, const QWidget *editor) cons
     return {};
 }
 
+/// On a touch screen it is quicker to type a wrong entry anew than to mend it.
+static bool emptiesRefused(const Shop &shop) { return shop.settings.named("touchmode") == "!"; }
+
 bool CellDelegate::take(QWidget *editor) {
     const QString problem = fill(cellOf(editor), editor);
-    if (!problem.isEmpty()) m_model->desk.shop.messages.msgbox(problem);
-    return problem.isEmpty();
+    if (problem.isEmpty()) return true;
+    auto *line = qobject_cast<QLineEdit *>(editor);
+    if (line && emptiesRefused(m_model->desk.shop)) line->clear();
+    m_model->desk.shop.messages.msgbox(problem);
+    return false;
 }
 
 /// The cell was left by a touch elsewhere. The editor closes in any case, and a message now would close it
@@ -190,7 +196,7 @@ void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *, const QMo
             const QString problem = fill(cell, copy.get());
             if (problem.isEmpty()) return;
             m_model->desk.shop.messages.msgbox(problem);
-            m_reopen(cell, typed);
+            m_reopen(cell, emptiesRefused(m_model->desk.shop) ? QString() : typed);
         },
         Qt::QueuedConnection);
 }

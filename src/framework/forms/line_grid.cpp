@@ -1,6 +1,7 @@
 #include "framework/forms/line_grid.h"
 #include "base/text.h"
 #include "framework/forms/line_cells.h"
+#include "framework/forms/pending_input.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include <QHeaderView>
@@ -110,6 +111,7 @@ void LineGrid::startTyping() {
 }
 
 bool LineGrid::finish() {
+    takePendingInput(*this);
     QWidget *editor = m_view->indexWidget(m_view->currentIndex());
     if (!editor) return true;
     if (!m_cells->take(editor)) return editor->setFocus(), false;
@@ -155,6 +157,7 @@ void LineGrid::copyLine() {
     if (at < 0) return;
     Row copy = m_model->blank();
     copy.take(m_model->lines[at]);
+    if (copy.has("pkno")) copy.set("pkno", 0); // it identifies a line: the document gives the copy its own
     if (m_model->table)
         for (const schema::Field &field : m_model->table->fields)
             if (field.type == schema::Type::Memo) copy.set(field.name, Value(QString()));

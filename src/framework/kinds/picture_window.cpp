@@ -8,7 +8,7 @@ void addPictureWindow(WindowTable &windows, const QString &name, const QString &
     windows.add(name, [=](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         Dialog dialog(desk, name, title);
         auto *picture = dialog.add(new PictureBox(desk.shop, bytes), 1);
-        picture->setStretched(stretches && desk.shop.settings.on(Setting::ui_photo_stretch));
+        picture->setStretched(stretches && !desk.shop.settings.is(Setting::ui_photo_stretch, '0'));
         picture->setPath(arguments.at(0).text());
         picture->setReadOnly(Editing(arguments.at(1).integer()) == Editing::Browsing);
         dialog.buttons->stretch();

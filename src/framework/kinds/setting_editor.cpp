@@ -108,6 +108,7 @@ QLineEdit *SettingEditor::makeBox() {
     if (number) {
         const QString pattern = m_control.pattern.isEmpty() ? R"(-?\d*\.?\d*)" : m_control.pattern;
         line->setValidator(new QRegularExpressionValidator(QRegularExpression(pattern), line));
+        line->setInputMethodHints(Qt::ImhLatinOnly);
         line->setMaxLength(width);
     }
     if (m_control.kind == Control::Secret) line->setEchoMode(QLineEdit::Password);

@@ -1,6 +1,8 @@
 #include "framework/paper/report_convert.h"
 #include "base/big5.h"
 #include "base/text.h"
+#include "framework/paper/layout_fields.h"
+#include "store/rows.h"
 #include "store/sheet.h"
 #include <QFile>
 #include <QImageWriter>
@@ -283,15 +285,39 @@ Rows unpacked(const QJsonArray &names, const QJsonArray &rows) {
     return result;
 }
 
+/// The rows with no more than the layout shows. Of a field that only groups them, the number of the group
+/// remains.
+Rows shownOf(Rows rows, const ReportLayout &layout) {
+    if (rows.empty()) return rows;
+    const auto used = fieldsOf(layout);
+    Names unused;
+    for (int i = 0; i < rows.front().size(); ++i)
+        if (!used.contains(rows.front().name(i))) unused.push_back(rows.front().name(i));
+    removeFields(rows, unused);
+    for (const auto &[name, use] : used) {
+        if (use != FieldUse::Grouping || !rows.front().has(name)) continue;
+        Value before = rows.front()[name];
+        int group = 1;
+        for (Row &row : rows) {
+            if (row[name] != before) ++group;
+            before = row[name];
+            row.set(name, group);
+        }
+    }
+    return rows;
+}
+
 QByteArray saved(const Report &report) {
+    const Rows shown = shownOf(report.rows(), report.layout());
+    const Row values = shownOf(Rows{report.values()}, report.layout()).front();
     QJsonArray rows;
-    for (const Row &row : report.rows()) rows << packed(row);
+    for (const Row &row : shown) rows << packed(row);
     const QJsonObject all{{"report", 1},
                           {"layout", QString::fromUtf8(report.layout().source)},
-                          {"names", report.rows().empty() ? QJsonArray() : namesOf(report.rows().front())},
+                          {"names", shown.empty() ? QJsonArray() : namesOf(shown.front())},
                           {"rows", rows},
-                          {"valuenames", namesOf(report.values())},
-                          {"values", QJsonArray{QJsonValue(packed(report.values()))}}};
+                          {"valuenames", namesOf(values)},
+                          {"values", QJsonArray{QJsonValue(packed(values))}}};
     return QJsonDocument(all).toJson(QJsonDocument::Compact);
 }
 }

@@ -9,6 +9,8 @@
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <algorithm>
+#include <cups/cups.h>
+#include <filesystem>
 
 namespace {
 /// Some characters share their glyph with a Kangxi radical, and Qt then names the radical: 日 would copy as
@@ -65,6 +67,15 @@ void setPaper(QPrinter &printer, const Report &report) {
 
 static DeviceError stopped() { return DeviceError(text("印表機中斷列印", "The printer stopped")); }
 
+/// Qt hands the job to CUPS when the painting ends, and doesn't look at the answer. CUPS keeps it for this
+/// thread until the next call.
+static void requireQueued(const QPrinter &printer) {
+    if (cupsLastError() <= IPP_STATUS_OK_CONFLICTING) return;
+    const QString reason = QString::fromUtf8(cupsLastErrorString());
+    throw DeviceError(text("印表機「%1」沒有接受資料(%2)", "The printer \"%1\" took no data (%2)")
+                          .arg(printer.printerName(), reason));
+}
+
 bool printReport(Report &report, QPrinter &printer, PageRange range, const Going &going) {
     if (!report.finish([&](double part) { return !going || going(part / 2); })) return false;
     const int first = range.all() ? 1 : range.first;
@@ -72,9 +83,11 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
     if (first > last) return true;
 
     setPaper(printer, report);
-    const QString file = printer.outputFileName();
-    auto halfDone = qScopeGuard([&] {
-        if (!file.isEmpty()) QFile::remove(file);
+    // A file gets its name when it is whole: whoever watches the folder never takes half of one.
+    const QString file = printer.outputFileName(), unfinished = file + ".part";
+    if (!file.isEmpty()) printer.setOutputFileName(unfinished);
+    const auto tidy = qScopeGuard([&] {
+        if (!file.isEmpty()) QFile::remove(unfinished);
     });
     QPainter painter;
     if (!painter.begin(&printer))
@@ -89,8 +102,11 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
         }
     }
     if (!painter.end()) throw stopped();
-    if (printer.outputFormat() == QPrinter::PdfFormat) mendText(file);
-    halfDone.dismiss();
+    if (file.isEmpty()) return requireQueued(printer), true;
+    mendText(unfinished);
+    std::error_code problem;
+    std::filesystem::rename(unfinished.toStdU16String(), file.toStdU16String(), problem);
+    if (problem) throw DeviceError(text("無法寫入 %1", "%1 can't be written").arg(file));
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "core/attempt.h"
 #include "core/devices.h"
+#include "core/own_files.h"
 #include "framework/printing/preview_pages.h"
 #include "framework/printing/report_output.h"
 #include "framework/printing/report_printer.h"
@@ -18,6 +19,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QProgressBar>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QToolButton>
 
@@ -42,6 +44,43 @@ QToolButton *moveButton(const QString &name, const char *iconName, const QString
     button->setFocusPolicy(Qt::NoFocus);
     if (key) setHotKey(button, key);
     return button;
+}
+
+/// The typed name with the format's ending. Pictures have none yet: a page number comes before it.
+QString convertedName(const Shop &shop, QString typed, ReportFormat format) {
+    const QString ending = '.' + endingOf(format);
+    typed = realPath(shop.folder, typed);
+    const bool ends = typed.endsWith(ending, Qt::CaseInsensitive);
+    if (format == ReportFormat::Pictures) return ends ? typed.chopped(ending.size()) : typed;
+    return ends ? typed : typed + ending;
+}
+
+/// The files that a conversion under this name would replace.
+QStringList replacedBy(const QString &name, ReportFormat format) {
+    if (format != ReportFormat::Pictures) return QFile::exists(name) ? QStringList(name) : QStringList();
+    const QFileInfo first(name + "1.JPG");
+    const QRegularExpression page('^' + QRegularExpression::escape(first.fileName().chopped(5)) +
+                                      "[1-9]\\d*\\.JPG$",
+                                  QRegularExpression::CaseInsensitiveOption);
+    QStringList files;
+    for (const QString &file : first.dir().entryList(QDir::Files | QDir::Hidden).filter(page))
+        files << first.dir().filePath(file);
+    return files;
+}
+
+/// Tells why not, or asks.
+bool mayConvertTo(Shop &shop, const QString &name, ReportFormat format) {
+    const QString first = format == ReportFormat::Pictures ? name + "1.JPG" : name;
+    if (isOwnFile(shop, first) || liesIn(shop.folder.filePath("jpg"), first) ||
+        liesIn(shop.folder.filePath("scr2"), first)) {
+        shop.messages.msgbox(text("W此處為系統檔案所在,請改用其他檔名或資料夾",
+                                  "WThe program keeps its own files there. Choose another name or folder"));
+        return false;
+    }
+    const QStringList old = replacedBy(name, format);
+    return old.isEmpty() ||
+           shop.messages.ask(text("N檔案已存在,是否取代?\n", "NThe file exists. Replace it?\n") +
+                             QDir::toNativeSeparators(old.front()) + (old.size() > 1 ? " …" : ""));
 }
 }
 
@@ -126,6 +165,7 @@ QWidget *PreviewWindow::makeMoves() {
         [this] { m_pages->goTo(m_pages->currentPage() - 1); });
     m_page = new QLineEdit;
     m_page->setObjectName("page");
+    m_page->setInputMethodHints(Qt::ImhLatinOnly);
     m_page->setAlignment(Qt::AlignRight);
     m_page->setValidator(new QIntValidator(1, 99999, this));
     m_page->setFixedWidth(px(72));
@@ -225,8 +265,8 @@ void PreviewWindow::convert(const Conversion &conversion) {
     const PageRange range = pages.isEmpty() ? PageRange() : orderedRange(typedRange(pages));
 
     const bool pictures = conversion.format == ReportFormat::Pictures;
-    QString file = realPath(m_desk.shop.folder, dialog.file());
-    if (pictures) file.remove(".JPG");
+    const QString file = convertedName(m_desk.shop, dialog.file(), conversion.format);
+    if (!mayConvertTo(m_desk.shop, file, conversion.format)) return;
     const bool done = output(
         [&](const Going &going) { return convertReport(*m_report, conversion.format, file, range, going); });
     tell(done ? text("已產生 ", "Written: ") + QDir::toNativeSeparators(file) : QString());

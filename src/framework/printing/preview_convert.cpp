@@ -60,6 +60,7 @@ ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QD
     m_some = new QRadioButton("頁次:");
     m_range = new QLineEdit;
     m_range->setObjectName("Text1");
+    m_range->setInputMethodHints(Qt::ImhLatinOnly);
     m_range->setValidator(
         new QRegularExpressionValidator(QRegularExpression("\\s*\\d{0,5}\\s*-?\\s*\\d{0,5}\\s*"), this));
     m_range->setEnabled(false);
@@ -72,8 +73,8 @@ ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QD
     hint->setFixedSize(px(460), hint->heightForWidth(px(460)));
     auto *buttons = new ButtonRow;
     buttons->stretch();
-    buttons->addMain("產生檔案(&G)", "&Generated file", [this] { accept(); })->setObjectName("Command1");
     buttons->add("取   消(&C)", "&Canceled", [this] { reject(); })->setObjectName("Command2");
+    buttons->addMain("產生檔案(&G)", "&Generated file", [this] { accept(); })->setObjectName("Command1");
 
     QFrame *choice = panel();
     auto *grid = new QGridLayout(choice);

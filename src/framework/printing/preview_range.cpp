@@ -35,13 +35,14 @@ PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : QDialo
     all->setChecked(true);
     m_range = new QLineEdit;
     m_range->setObjectName("Text1");
+    m_range->setInputMethodHints(Qt::ImhLatinOnly);
     m_range->setValidator(
         new QRegularExpressionValidator(QRegularExpression("\\s*\\d{0,5}\\s*-?\\s*\\d{0,5}\\s*"), this));
     m_range->setEnabled(false);
     auto *buttons = new ButtonRow;
     buttons->stretch();
-    buttons->addMain("確定列印(&G)", "確定列印(&G)", [this] { accept(); })->setObjectName("Command1");
     buttons->add("取消列印(&C)", "取消列印(&C)", [this] { reject(); })->setObjectName("Command2");
+    buttons->addMain("確定列印(&G)", "確定列印(&G)", [this] { accept(); })->setObjectName("Command1");
 
     QFrame *choice = panel();
     auto *column = new QVBoxLayout(choice);

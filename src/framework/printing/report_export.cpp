@@ -1,55 +1,53 @@
 #include "framework/printing/report_export.h"
-#include "base/csv.h"
 #include "base/text.h"
 #include "core/temporary_folder.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
-#include <QDesktopServices>
+#include "framework/widgets/desktop.h"
 #include <QJSEngine>
 #include <QTemporaryFile>
-#include <QUrl>
 
 namespace {
+SheetCell cellOf(Decimal number) { return {number, int(number.text().section('.', 1).size())}; }
+
 SheetCell cellOf(const QJSValue &value) {
     if (value.isUndefined() || value.isNull()) return {};
     if (!value.isNumber()) return {value.toString()};
-    const Decimal number = Decimal::from(QString::number(value.toNumber(), 'f', Decimal::places));
-    return {number, int(number.text().section('.', 1).size())};
+    return cellOf(Decimal::from(QString::number(value.toNumber(), 'f', Decimal::places)));
 }
 
-/// A file that stays for the spreadsheet program.
-QString freshFile(const Shop &shop, const QString &name, const QString &ending) {
-    QTemporaryFile file(temporaryFolder(shop).filePath(name + "-XXXXXX" + ending));
-    file.setAutoRemove(false);
-    if (!file.open()) throw std::runtime_error(file.errorString().toStdString());
-    return file.fileName();
-}
-
-void showInSpreadsheet(const Desk &desk, const QString &file) {
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(file)))
-        desk.shop.messages.msgbox(text("S檔案名稱:", "SFilename:") + QDir::toNativeSeparators(file) +
-                                  text("  轉檔完成", "  Conversion to complete"));
-}
-
-QString writeRaw(const Shop &shop, const Rows &rows, const QString &name) {
-    QFile file(freshFile(shop, name, ".csv"));
-    if (!file.open(QIODevice::WriteOnly)) throw std::runtime_error(file.errorString().toStdString());
-    file.write("\xEF\xBB\xBF"); // lets spreadsheets read Chinese
-    QStringList texts;
-    const auto writeLine = [&] {
-        file.write(csv::line(texts).toUtf8() + "\r\n");
-        texts.clear();
-    };
-    for (int i = 0; !rows.empty() && i < rows.front().size(); ++i)
-        texts << QString::fromStdString(rows.front().name(i));
-    writeLine();
+/// Texts stay texts. From a comma-separated file a spreadsheet program would take 0912345678 for a number,
+/// and a name that begins with = for a formula.
+Sheet rawSheet(const Rows &rows) {
+    Sheet sheet;
+    if (rows.empty()) return sheet;
+    std::vector<SheetCell> names;
+    for (int i = 0; i < rows.front().size(); ++i)
+        names.push_back({.value = QString::fromStdString(rows.front().name(i)), .bold = true});
+    sheet.widths.assign(names.size(), 14);
+    sheet.rows.push_back(std::move(names));
     for (const Row &row : rows) {
-        for (int i = 0; i < row.size(); ++i) texts << row.at(i).text();
-        writeLine();
+        std::vector<SheetCell> &cells = sheet.rows.emplace_back();
+        for (int i = 0; i < row.size(); ++i) {
+            const Value &value = row.at(i);
+            cells.push_back(value.kind() < Value::Kind::Number ? SheetCell{value} : cellOf(value.number()));
+        }
     }
-    file.flush();
-    if (file.error() != QFile::NoError) throw std::runtime_error(file.errorString().toStdString());
-    return file.fileName();
+    return sheet;
+}
+
+/// The file stays for the spreadsheet program.
+void showInSpreadsheet(const Shop &shop, const QString &name, const Sheet &sheet) {
+    QTemporaryFile file(temporaryFolder(shop).absoluteFilePath(name + "-XXXXXX.xlsx"));
+    if (!file.open()) throw std::runtime_error(file.errorString().toStdString());
+    const QString path = file.fileName();
+    file.close();
+    writeSheet(path, sheet);
+    file.setAutoRemove(false);
+    if (!openOnDesktop(path))
+        shop.messages.msgbox(text("W找不到可開啟試算表的程式,資料已存於\n",
+                                  "WThere is no spreadsheet program. The data is in\n") +
+                             QDir::toNativeSeparators(path));
 }
 
 /// Copies the installation's own template, or the one that comes with the program.
@@ -89,15 +87,12 @@ Sheet runExportScript(const Shop &shop, const QString &file, const ReportData &d
 void exportRows(const Desk &desk, const ReportData &data, const QString &script) {
     const QString name = script.trimmed(), file = name + ".js";
     Messages &messages = desk.shop.messages;
-    if (const QString found = findScript(desk.shop, name); !found.isEmpty()) {
-        const Sheet sheet = runExportScript(desk.shop, found, data);
-        const QString made = freshFile(desk.shop, name, ".xlsx");
-        writeSheet(made, sheet);
-        return showInSpreadsheet(desk, made);
-    }
+    if (const QString found = findScript(desk.shop, name); !found.isEmpty())
+        return showInSpreadsheet(desk.shop, name, runExportScript(desk.shop, found, data));
     if (messages.ask(text("Y匯出格式檔未製作,檔名:", "YExport format file is not produced,filename:") + file +
                      text("  !以原始資料匯出EXCEL", "  !Export raw excel data")))
-        return showInSpreadsheet(desk, writeRaw(desk.shop, data.rows, name));
+        return showInSpreadsheet(desk.shop, name, rawSheet(data.rows));
+    if (desk.shop.settings.on(Setting::rights_check) && !desk.shop.session.may(Session::Adjust)) return;
     if (!messages.ask(text("Y自動產生匯出格式檔:", "YAutomatically generate the export format file:") + file))
         return;
     makeScript(desk.shop, name);

@@ -3,7 +3,7 @@
 #include "store/sheet.h"
 
 /// Hands the rows to the installation's script prg/NAME.js, which makes a spreadsheet of them. Without the
-/// script the user may have all rows as they are, or a script to start from.
+/// script the user may have all rows as they are, or, with the right to adjust, a script to start from.
 void exportRows(const Desk &desk, const ReportData &data, const QString &script);
 
 /// What an export script makes of the rows. Throws ScriptError.

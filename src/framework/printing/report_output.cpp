@@ -55,6 +55,11 @@ void hideCosts(ReportData &data) {
 }
 }
 
+void hideSecrets(const Shop &shop, ReportData &data) {
+    removeFields(data.rows, {"logid"});
+    if (!seesCost(shop)) hideCosts(data);
+}
+
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data) {
     const bool own = data.columns.empty() || hasLayout(shop, data.layout);
     ReportLayout layout =
@@ -77,7 +82,7 @@ QString outputFailed() { return text("W輸出不成功!", "WOutput failed!"); }
 void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange range,
               const QString &exportScript, bool mayPrint) {
     const auto make = [&] {
-        if (!seesCost(desk.shop)) hideCosts(data);
+        hideSecrets(desk.shop, data);
         if (output == ReportOutput::Export) return exportRows(desk, data, exportScript);
         const std::shared_ptr<Report> report = makeReport(desk.shop, std::move(data));
         if (output == ReportOutput::Printer) {

@@ -27,6 +27,9 @@ std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data);
 /// With this layout instead of the one that the data names.
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data);
 
+/// Takes out what this user must not see: passwords, and without the right to them costs.
+void hideSecrets(const Shop &shop, ReportData &data);
+
 /// Where a report goes, with the numbers that scripts know.
 enum class ReportOutput { Printer = 1, Preview = 2, Convert = 3, Export = 6 };
 

@@ -9,7 +9,7 @@ bool printOnReportPrinter(Shop &shop, Report &report, PageRange range = {}, cons
 std::optional<QString> choosePrinter(const Desk &desk);
 /// The same for later reports.
 void chooseReportPrinter(const Desk &desk);
-/// The platform's print dialog: printer, copies, both sides, colour of later reports.
+/// Asks for printer, copies, both sides and colour of later reports.
 void setUpReportPrinter(const Desk &desk);
 
 /// The platform's page-setup dialog, and then a list of what the printer is set to. It changes no later

@@ -201,6 +201,26 @@ void ReportWindow::putEach(ReportData all, const ReportOrder &order) {
     }
 }
 
+ReportData ReportWindow::sample() const {
+    ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, {},
+                    chosen(),      m_spec.title,   criteria(),    m_spec.costs};
+    if (m_spec.labels) return data; // their rows come of questions to the user
+    const Row choice = data.values;
+    try {
+        Rows rows = m_list ? m_list->rows() : search(choice).value_or(Rows());
+        if (m_spec.each) {
+            for (size_t i = 0; i < rows.size() && data.rows.empty(); ++i)
+                m_spec.each(m_desk, choice, rows[i], data);
+        } else if (!rows.empty()) {
+            data.rows = std::move(rows);
+            if (m_spec.complete) m_spec.complete(m_desk, choice, data);
+        }
+    } catch (const Refusal &) { // nothing to print for this choice
+        data.rows.clear();
+    }
+    return data;
+}
+
 /// The adjustment window also hears how the report looks as long as there is no layout file: a text to start
 /// from.
 void ReportWindow::adjust() {

@@ -80,6 +80,8 @@ class ReportWindow : public QDialog {
 public:
     ReportWindow(const Desk &desk, const ReportSpec &spec, const Values &arguments = {});
     Form &form() { return *m_form; }
+    /// What the present choice would put out, to try a layout with. It has no rows when nothing is found.
+    ReportData sample() const;
 
 private:
     QWidget *makeList();

@@ -4,18 +4,22 @@
 #include <QProcess>
 #include <QStandardPaths>
 
-/// "keyboard" among the named settings is a command line; without it the usual programs are looked for.
-static QStringList command(const Shop &shop) {
+/// "keyboard" among the named settings is a command line. Without it the chosen one of Windows' programs is
+/// looked for, and then those of other desktops.
+static QList<QStringList> commands(const Shop &shop) {
     const QStringList own = QProcess::splitCommand(shop.settings.named("keyboard"));
-    if (!own.isEmpty()) return own;
+    if (!own.isEmpty()) return {own};
     static constexpr const char *usual[] = {"osk", "tabtip", "click-n-type"};
-    const int choice = shop.settings.number(Setting::kbd_onscreen_program);
-    return choice >= 0 && choice < 3 ? QStringList(usual[choice]) : QStringList();
+    QList<QStringList> all;
+    if (const int choice = shop.settings.number(Setting::kbd_onscreen_program); choice >= 0 && choice < 3)
+        all.append(QStringList(usual[choice]));
+    for (const char *name : {"onboard", "florence", "corekeyboard", "matchbox-keyboard", "xvkbd"})
+        all.append(QStringList(name));
+    return all;
 }
 
 void showScreenKeyboard(const Shop &shop) {
-    QStringList words = command(shop);
-    if (!words.isEmpty()) {
+    for (QStringList words : commands(shop)) {
         const QString name = words.takeFirst();
         QString program =
             QStandardPaths::findExecutable(name, {shop.folder.path(), shop.folder.filePath("lib/kb")});

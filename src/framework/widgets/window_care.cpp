@@ -1,4 +1,5 @@
 #include "framework/widgets/window_care.h"
+#include "framework/widgets/composing.h"
 #include "framework/widgets/edit_menu.h"
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -22,6 +23,18 @@ static bool isPrinted(const QKeyEvent *key) { return !key->text().isEmpty() && k
 static QWidget *behind(QObject *object) {
     const auto *dialog = qobject_cast<QDialog *>(object);
     return dialog && dialog->isModal() && dialog->parentWidget() ? dialog->parentWidget()->window() : nullptr;
+}
+
+/// An input method would make Zhuyin of digits and of what a scanner types, whatever the hints say. The field
+/// can't switch it off for good: Qt switches it on again whenever the field stops being read-only.
+static bool refusesInputMethod(QObject *object, QInputMethodQueryEvent *query) {
+    auto *line = qobject_cast<QLineEdit *>(object);
+    if (!line || !query->queries().testFlag(Qt::ImEnabled)) return false;
+    if (!line->inputMethodHints().testFlag(Qt::ImhLatinOnly) && line->echoMode() == QLineEdit::Normal)
+        return false;
+    line->event(query);
+    query->setValue(Qt::ImEnabled, false);
+    return true;
 }
 
 bool WindowCare::eventFilter(QObject *object, QEvent *event) {
@@ -50,8 +63,13 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             return true;
         return object->isWidgetType() && endsScan(object, key);
     }
+    case QEvent::InputMethodQuery:
+        return refusesInputMethod(object, static_cast<QInputMethodQueryEvent *>(event));
+    case QEvent::InputMethod: noteComposing(object, *static_cast<QInputMethodEvent *>(event)); return false;
+    case QEvent::Shortcut: commitComposing(); return false;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
+        if (object->inherits("QWidgetWindow")) commitComposing(); // before the focus moves
         return object->isWindowType() && endsDoubleClick(object, static_cast<QMouseEvent *>(event));
     case QEvent::ContextMenu:
         return object->isWidgetType() &&

@@ -49,7 +49,8 @@ struct MissedScanEvent : QEvent {
 /// opens a window does nothing in the other one with its second half; the window below a closed dialog gets
 /// the keys again, also where no window manager sees to it; a dialog opens in the middle of its window, and
 /// one as large as a full screen covers the screen too, without a frame; a right click offers to cut, copy
-/// and paste.
+/// and paste; a touch first enters what the input method still underlines; passwords and lines with the hint
+/// Qt::ImhLatinOnly get no input method.
 class WindowCare : public QObject {
 public:
     using QObject::QObject;

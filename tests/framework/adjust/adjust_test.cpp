@@ -1,5 +1,6 @@
 #include "customers/window_list.h"
 #include "framework/adjust/adjust.h"
+#include "framework/printing/preview_pages.h"
 #include "framework/widgets/window_care.h"
 #include "inventory/window_list.h"
 #include "support/test_desk.h"
@@ -74,14 +75,22 @@ TEST_F(AdjustTest, AScriptIsStoredOnlyWhenItCompiles) {
 }
 
 TEST_F(AdjustTest, AReportWithoutALayoutGetsOneToStartFrom) {
-    inDialog([](QWidget &report) {
-        inDialog([](QWidget &choice) {
-            inDialog([](QWidget &editor) {
+    inDialog([&](QWidget &report) {
+        inDialog([&](QWidget &choice) {
+            inDialog([&](QWidget &editor) {
                 QTest::qWait(100);
                 picture(editor, "adjust-layout");
                 QString text = editor.findChild<QPlainTextEdit *>("text")->toPlainText();
                 put(editor, "{\n\"pape\": 1}");
                 EXPECT_TRUE(told(editor).contains("pape"));
+                put(editor, text);
+                EXPECT_EQ(told(editor), "內容正確");
+                EXPECT_TRUE(editor.findChild<PageView *>()->findNext("王小明"));
+                put(editor, QString(text).replace("ctmname", "logid"));
+                EXPECT_EQ(told(editor), "報表沒有這個欄位:logid");
+                shop.messages.answers = {Answer::No};
+                button(editor, "存檔")->click();
+                EXPECT_TRUE(editor.isVisible());
                 put(editor, text.replace("客戶代號", "會員代號"));
                 button(editor, "存檔")->click();
             });
@@ -134,4 +143,17 @@ TEST_F(AdjustTest, NobodyAdjustsWithoutTheRight) {
     editLayout(desk, "rpctm");
     editScript(desk, "rptset1", "匯出檔");
     EXPECT_EQ(shop.messages.asked.count("W本功能未授權,請洽資訊管理人員"), 4);
+}
+
+TEST_F(AdjustTest, ALayoutWithoutItsReportShowsNoRecords) {
+    shop.add("usermark", {{"logno", "boss"}, {"logid", "the-hash"}});
+    inDialog([](QWidget &editor) {
+        put(editor,
+            ReportLayout::listSource({{"a", "logno", 40}, {"b", "logid", 40}, {"c", "lgono", 40}}, {}));
+        EXPECT_EQ(told(editor), "報表沒有這個欄位:lgono");
+        EXPECT_TRUE(editor.findChild<PageView *>()->findNext("logid"));
+        EXPECT_FALSE(editor.findChild<PageView *>()->findNext("the-hash"));
+        static_cast<QDialog &>(editor).done(0);
+    });
+    editLayout(desk, "rprecps");
 }

@@ -1,5 +1,7 @@
 #include "framework/forms/form.h"
+#include "framework/widgets/window_care.h"
 #include "support/test_desk.h"
+#include <QClipboard>
 #include <QContextMenuEvent>
 
 using namespace field;
@@ -62,4 +64,84 @@ TEST(Form, ALongNameLeavesTheCodeItsRoom) {
     form.setValue("pgoodno", "A1");
     QCoreApplication::processEvents();
     EXPECT_EQ(form.editor("pgoodno")->width(), room);
+}
+
+TEST(Form, APastedTextLosesItsLineEndAndWhatDoesNotFitIsTold) {
+    TestDesk desk;
+    desk.shop.settings.set(Setting::ui_upper_case_codes, true);
+    Form form(desk.desk, {key("代號", "goodno"), text("單位", "unit"), number("售價", "listprice")}, "goods");
+    form.setState(Editing::Adding);
+    show(form);
+    const struct {
+        const char *column, *pasted, *kept, *lost;
+    } cases[] = {{"goodno", "a01\r\n", "A01", ""},
+                 {"listprice", "120\n", "120", ""},
+                 {"unit", "大包裝", "大包", "裝"}};
+    for (const auto &[column, pasted, kept, lost] : cases) {
+        QApplication::clipboard()->setText(pasted);
+        form.focusOn(column);
+        press(form, Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(form.value(column).text(), kept);
+        EXPECT_EQ(desk.shop.messages.asked.join("").section("「", 1).section("」", 0, 0), lost);
+    }
+    type(form, "x");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(form.value("unit").text(), "大包");
+    EXPECT_EQ(desk.shop.messages.asked.size(), 1) << "a key that finds no room is no news";
+}
+
+TEST(Form, OnlyWordsAreTypedWithTheInputMethod) {
+    TestDesk desk;
+    WindowCare care;
+    qApp->installEventFilter(&care);
+    Form form(desk.desk,
+              {key("代號", "goodno"), text("條碼", "gbarcode"), text("名稱", "goodname"),
+               text("類別", "kindno"), number("售價", "listprice"), date("日期", "datadate"),
+               secret("密碼", "password")},
+              "goods");
+    form.setState(Editing::Adding);
+    QStringList composed;
+    for (const std::string &column : form.columns()) {
+        QInputMethodQueryEvent query(Qt::ImEnabled);
+        QApplication::sendEvent(form.editor(column), &query);
+        if (query.value(Qt::ImEnabled).toBool()) composed << QString::fromStdString(column);
+    }
+    EXPECT_EQ(composed, (QStringList{"goodname", "kindno"}));
+}
+
+TEST(Form, ARangeMayBeSetToTakeTheBeginningOfACode) {
+    TestDesk desk;
+    for (const char *code : {"AB1", "C1"}) desk.shop.add("ctm", {{"ctmno", code}});
+    Form form(desk.desk, {from("從", "seekctm", "ctm", "ctmno"), upTo("至", "seekctm", "ctm", "ctmno")});
+    form.setState(Editing::Changing);
+    form.type("xbeginno", "AB");
+    EXPECT_FALSE(form.check());
+    desk.shop.settings.set(Setting::ui_range_exact_minmax, true);
+    EXPECT_TRUE(form.check());
+    form.type("xbeginno", "B");
+    EXPECT_FALSE(form.check());
+}
+
+TEST(Form, ACaptionGrowsAndAShortCodeStaysShort) {
+    TestDesk desk;
+    Form form(desk.desk, {key("代號", "ctmno").span(12)}, "ctm");
+    form.setCaption("ctmno", "會員卡上所印的那個號碼");
+    show(form, {1900, 200});
+    const auto *caption = form.findChild<QWidget *>("ctmno_caption");
+    EXPECT_GE(caption->width(), caption->sizeHint().width());
+    EXPECT_LT(form.editor("ctmno")->geometry().right(), 550);
+}
+
+TEST(Form, ACheckEntersWhatIsStillUnderlined) {
+    TestDesk desk;
+    WindowCare care;
+    qApp->installEventFilter(&care);
+    Form form(desk.desk, {text("名稱", "goodname")}, "goods");
+    form.setState(Editing::Adding);
+    show(form);
+    form.focusFirst();
+    QInputMethodEvent composing("你好", {});
+    QApplication::sendEvent(form.editor("goodname"), &composing);
+    EXPECT_TRUE(form.check() && form.check());
+    EXPECT_EQ(form.value("goodname").text(), "你好");
 }

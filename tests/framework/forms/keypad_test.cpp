@@ -125,3 +125,19 @@ TEST_F(KeypadTest, BackspaceMayWorkInTheField) {
         EXPECT_EQ(window->form().value("goodno").text(), target == KeypadSpec::Focus ? "A" : "AB");
     }
 }
+
+TEST_F(KeypadTest, ASaveTakesTheLineButNotOneThatWasUndone) {
+    shop.settings.set(Setting::ui_no_continue_after_save, true);
+    open(KeypadSpec::EntryLine);
+    window->press("newbtn");
+    touch("7 取回");
+    touchField("goodname");
+    touch("1 2");
+    window->press("savebtn");
+    EXPECT_EQ(shop.store.find("goods", "goodno", "7")["goodname"].text(), "12");
+    for (const char *button : {"editbtn", "abortbtn", "editbtn", "savebtn"}) {
+        if (button == QString("abortbtn")) touch("9");
+        window->press(button);
+    }
+    EXPECT_EQ(shop.store.find("goods", "goodno", "7")["goodname"].text(), "12");
+}

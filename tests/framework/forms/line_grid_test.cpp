@@ -1,6 +1,7 @@
 #include "framework/kinds/picker.h"
 #include "framework/kinds/record_window.h"
 #include "support/test_desk.h"
+#include <QAbstractButton>
 #include <QLineEdit>
 #include <QTableView>
 
@@ -203,4 +204,23 @@ TEST_F(LineGridTest, ANumberByMonthFollowsTheDate) {
     type(*window, "1150416");
     press(*window, Qt::Key_F6);
     EXPECT_EQ(window->form().value("tradeno").text(), "B15040001");
+}
+
+TEST_F(LineGridTest, CellsKeepCapitalsAndTouchModeAndACopyHasNoKey) {
+    shop.settings.set(Setting::ui_upper_case_codes, true);
+    shop.settings.setNamed("touchmode", "!");
+    LineGrid grid(desk, {.table = "sgitem", .columns = {{lookup("貨品", "goodno", "seekgood", "goods")}}});
+    Row line = shop.store.blank("sgitem");
+    line.set("pkno", 7);
+    grid.setState(Editing::Adding);
+    grid.setLines({line});
+    show(grid);
+    grid.startTyping();
+    type(grid, "zz");
+    EXPECT_FALSE(grid.finish());
+    type(grid, "g1");
+    grid.findChild<QAbstractButton *>("Scmdbtn3")->click();
+    ASSERT_EQ(grid.lines().size(), 2u);
+    EXPECT_EQ(grid.lines()[1]["goodno"].text(), "G1");
+    EXPECT_TRUE(grid.lines()[1]["pkno"].isBlank());
 }

@@ -224,3 +224,22 @@ TEST(ReportConversion, AFullDiskIsNeverASuccess) {
     EXPECT_EQ(believed, QStringList());
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList()) << "no half file stays";
 }
+
+TEST(ReportConversion, ASavedReportHoldsOnlyWhatItShows) {
+    Report report(ReportLayout::list({{"名稱", "name", 40}}), {{{"name", "Wang"}, {"idno", "A123456789"}}},
+                  Row{{"title", "List"}, {"born", "1990-01-02"}});
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("list.RPD"));
+    ASSERT_TRUE(convertReport(report, ReportFormat::Saved, file.fileName()) && file.open(QFile::ReadOnly));
+    const QByteArray content = file.readAll();
+    for (const char *shown : {"Wang", "TList"}) EXPECT_TRUE(content.contains(shown)) << shown;
+    for (const char *hidden : {"A123456789", "1990"}) EXPECT_FALSE(content.contains(hidden)) << hidden;
+}
+
+TEST(ReportConversion, APdfGetsItsNameWhenItIsWhole) {
+    Report report(list(), goods(120));
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("list.pdf");
+    EXPECT_TRUE(writePdf(report, file, {}, [&](double) { return !QFile::exists(file); }));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"list.pdf"});
+}

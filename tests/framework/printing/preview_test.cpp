@@ -119,3 +119,36 @@ TEST_F(Preview, AFailedConversionSaysSoAndPicturesAreCounted) {
     convert("Command4", " ");
     EXPECT_EQ(shop.messages.asked.size(), before) << "an empty name is a cancel";
 }
+
+TEST_F(Preview, AConversionKeepsToItsEndingAndAwayFromTheProgramsFiles) {
+    for (const char *folder : {"data", "prg", "jpg", "D:/NV_BACK/1"}) ASSERT_TRUE(shop.folder.mkpath(folder));
+    ASSERT_TRUE(QFile::link(shop.folder.filePath("data"), shop.folder.filePath("door")));
+    PreviewWindow window(desk, report(3, "A"));
+    window.show();
+    const auto convert = [&](const char *button, const QString &file) {
+        shop.messages.asked.clear();
+        meet([file](QWidget *dialog) {
+            dialog->findChild<QLineEdit *>("Text2")->setText(file);
+            dialog->findChild<QPushButton *>("Command1")->click();
+        });
+        window.findChild<QToolButton *>(button)->click();
+        return shop.messages.asked.join('|');
+    };
+    for (const char *name :
+         {"data/zaradido.db", "sysinit.exe", "x/../PRG/a.js", "door/a", "d:\\NV_BACK\\1\\a"})
+        EXPECT_TRUE(convert("txtbtn", name).startsWith("W此處為系統檔案")) << name;
+    EXPECT_TRUE(convert("Command6", "jpg/A0").startsWith("W此處為系統檔案"));
+
+    EXPECT_EQ(convert("txtbtn", "run.sh"), "");
+    EXPECT_EQ(shop.folder.entryList({"run*"}), QStringList{"run.sh.TXT"});
+    const QString file = shop.folder.filePath("run.sh.TXT");
+    QFile::resize(file, 1);
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        shop.messages.answers = {answer};
+        EXPECT_TRUE(convert("txtbtn", "run.sh.TXT").startsWith("N檔案已存在"));
+        EXPECT_EQ(QFileInfo(file).size() > 1, answer == Answer::Yes);
+    }
+    convert("Command6", "page.jpg");
+    shop.messages.answers = {Answer::No};
+    EXPECT_TRUE(convert("Command6", "page").endsWith("page1.JPG"));
+}

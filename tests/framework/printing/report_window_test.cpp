@@ -201,3 +201,25 @@ TEST_F(ReportWindowTest, ABrokenScriptOrPrinterSaysSo) {
         EXPECT_TRUE(shop.messages.last().contains("no such printer"));
     });
 }
+
+TEST_F(ReportWindowTest, ARawExportKeepsTextsAndSaysWhenNothingOpensIt) {
+    shop.settings.setNamed("temppath", "out");
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", "/nowhere");
+    shop.messages.answers = {Answer::Yes};
+    const Rows rows{
+        {{"tel", "0912345678"}, {"name", "=1+1"}, {"logid", "hash"}, {"sum", Decimal::from(u"2.5")}}};
+    xReport2(desk, {.layout = {}, .rows = rows}, ReportOutput::Export, {}, "ex_list");
+    qputenv("PATH", path);
+    ASSERT_TRUE(shop.messages.last().startsWith("W找不到可開啟試算表的程式"));
+    const std::vector<QStringList> expected{{"tel", "name", "sum"}, {"0912345678", "=1+1", "2.5"}};
+    EXPECT_EQ(readSheet(shop.messages.last().section('\n', 1)), expected);
+}
+
+TEST_F(ReportWindowTest, WhoMayNotAdjustMakesNoExportScript) {
+    shop.settings.set(Setting::rights_check, true);
+    shop.session.rights = "1111110111";
+    shop.messages.answers = {Answer::No, Answer::Yes};
+    in("pctm", [&](QDialog &window) { press(window, "exportbtn"); });
+    EXPECT_FALSE(shop.folder.exists("prg/ex_pctm.js"));
+}

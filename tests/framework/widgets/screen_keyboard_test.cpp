@@ -15,3 +15,14 @@ TEST(ScreenKeyboard, StartsTheProgramOfTheSettingsOrSaysThatThereIsNone) {
     showScreenKeyboard(shop);
     EXPECT_EQ(shop.messages.last(), "S找不到螢幕鍵盤程式");
 }
+
+TEST(ScreenKeyboard, FindsThatOfTheDesktop) {
+    TestShop shop;
+    QFile program(shop.folder.filePath("onboard"));
+    ASSERT_TRUE(program.open(QFile::WriteOnly));
+    program.write("#!/bin/sh\ntouch \"$0.started\"\n");
+    program.close();
+    program.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    showScreenKeyboard(shop);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shop.folder.exists("onboard.started"); }));
+}

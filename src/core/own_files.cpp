@@ -1,0 +1,27 @@
+#include "core/own_files.h"
+#include "core/shop.h"
+#include <QFileInfo>
+#include <algorithm>
+#include <filesystem>
+
+/// Without links, also where the end of the path doesn't exist yet.
+static QString resolved(const QString &path) {
+    const std::filesystem::path whole = QFileInfo(path).filesystemAbsoluteFilePath();
+    std::error_code problem;
+    const std::filesystem::path real = std::filesystem::weakly_canonical(whole, problem);
+    return QDir::cleanPath(QString::fromStdU16String((problem ? whole : real).generic_u16string()));
+}
+
+bool liesIn(const QString &folder, const QString &path) {
+    return resolved(path).startsWith(resolved(folder) + '/', Qt::CaseInsensitive);
+}
+
+bool isOwnFile(const Shop &shop, const QString &path) {
+    const QFileInfo file(resolved(path));
+    if (file.filePath().contains("/NV_BACK", Qt::CaseInsensitive)) return true; // on whatever drive
+    for (const char *name : {"sysinit.", "sysnvlog."})
+        if (file.fileName().startsWith(name, Qt::CaseInsensitive)) return true;
+    static constexpr const char *folders[] = {"data", "prg", "rpt", "bak", "upd", "lib"};
+    return std::ranges::any_of(
+        folders, [&](const char *folder) { return liesIn(shop.folder.filePath(folder), path); });
+}

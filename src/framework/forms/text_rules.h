@@ -1,0 +1,13 @@
+#pragma once
+#include <QString>
+
+class Messages;
+class QLineEdit;
+
+/// Makes a line take only what its field can hold: `bytes` of text (0: any length), no line ends, and with
+/// `capitals` no small letters. A key that finds no room does nothing; of a pasted or composed text the
+/// beginning is kept, and the user is told of the rest. What the program sets is left alone.
+void limitText(QLineEdit &line, Messages &messages, int bytes, bool capitals);
+
+/// The message that tells of the rest.
+QString noRoomFor(const QString &rest, int bytes);

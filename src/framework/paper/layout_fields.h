@@ -1,0 +1,9 @@
+#pragma once
+#include "framework/paper/report_layout.h"
+#include <map>
+
+/// How a layout uses a field or a named value. A later kind includes the earlier ones.
+enum class FieldUse { Grouping, Text, Number };
+
+/// Every field and named value that the layout names.
+std::map<std::string, FieldUse> fieldsOf(const ReportLayout &layout);
