@@ -17,6 +17,7 @@ class WaitWindow : public QDialog {
 public:
     explicit WaitWindow(QWidget *parent) : QDialog(parent) {
         setObjectName("readweight");
+        setWindowTitle("電子秤");
         setModal(true);
         setMinimumWidth(px(360));
         auto *buttons = new ButtonRow(this);

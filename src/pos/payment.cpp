@@ -176,6 +176,7 @@ QWidget *PaymentWindow::makeTenders() {
 
 QWidget *PaymentWindow::makeCard() {
     auto *block = panel();
+    block->setEnabled(!isSwitchedOff(m_desk.shop.settings, S::pos_pay_off_card));
     auto *grid = new QGridLayout(block);
     grid->setContentsMargins(px(12), px(8), px(12), px(8));
     Key *number = makeKey("Scmdbtn7", "卡號", "", Key::Plain, [this] { m_cardNumber->setFocus(); });
@@ -187,7 +188,6 @@ QWidget *PaymentWindow::makeCard() {
     m_cardNumber->setInputMethodHints(Qt::ImhLatinOnly);
     connect(m_cardNumber, &QLineEdit::textChanged, this,
             [this](const QString &number) { m_sale.set("crdno", keptOfCardNumber(number)); });
-    m_cardNumber->setEnabled(!isSwitchedOff(m_desk.shop.settings, S::pos_pay_off_card));
     connect(m_cardNumber, &QLineEdit::returnPressed, this, &PaymentWindow::confirm);
     grid->addWidget(m_cardNumber, 0, 1, 1, 5);
     m_cardKind = new QButtonGroup(this);

@@ -139,8 +139,7 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
     for (const QString &problem : result.problems) say(problem);
     if (const SaleLine &line = result.combination; result.outcome == EntryResult::Combination)
         m_desk.with(m_sale).open("bomadd", {line.code(), line.price(), line.quantity()});
-    if (result.opensChange && mayUse(m_desk.shop.session, m_desk.shop.messages, Guarded::ChangeLine))
-        editLine(result.line);
+    if (result.opensChange && m_desk.shop.session.may(Guarded::ChangeLine)) editLine(result.line);
     return !result.keepsEntry;
 }
 

@@ -55,7 +55,9 @@ QVariant SalesLines::data(const QModelIndex &index, int role) const {
 
 Qt::ItemFlags SalesLines::flags(const QModelIndex &index) const {
     const Qt::ItemFlags flags = QAbstractTableModel::flags(index);
-    return index.column() == Kind ? flags | Qt::ItemIsEditable : flags;
+    if (index.column() != Kind || index.row() >= m_sale.lineCount()) return flags;
+    // A discount without its mark would be given once more by the next 促銷計算.
+    return m_sale.line(index.row()).price() < 0 ? flags : flags | Qt::ItemIsEditable;
 }
 
 bool SalesLines::setData(const QModelIndex &index, const QVariant &value, int) {

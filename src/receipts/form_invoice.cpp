@@ -2,9 +2,11 @@
 #include "core/format.h"
 #include "devices/invoice_printer.h"
 #include "framework/paper/layout_file.h"
+#include "framework/paper/report_print.h"
 #include "receipts/receipt_script.h"
 #include "store/rows.h"
 #include "trade/invoice_plan.h"
+#include <QPrinter>
 
 namespace {
 struct Amounts {
@@ -15,10 +17,13 @@ struct Amounts {
         , tax(paper.sale["tax"].number()) {
         const bool included = TaxKind(paper.sale["taxmark"].integer()) == TaxKind::Included;
         if (!included || !paper.listsTax || !settings.on(Setting::tax_included_show_tax)) return;
-        const Decimal gross = net;
-        net = Decimal::ratio(gross, 100, 100 + paper.sale["taxrate"].number(),
-                             settings.number(Setting::sys_amount_decimals));
-        tax = gross - net;
+        // An e-invoice has reported which part is taxable, and the paper names the same tax.
+        const Decimal taxable = settings.on(Setting::einv_enabled)
+                                    ? net - paper.sale["freeamo"].number() - paper.sale["zeroamo"].number()
+                                    : net;
+        tax = taxable - Decimal::ratio(taxable, 100, 100 + paper.sale["taxrate"].number(),
+                                       settings.number(Setting::sys_amount_decimals));
+        net -= tax;
     }
 };
 
@@ -52,6 +57,7 @@ Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
     Row company = shop.store.readOne("SELECT * FROM company ORDER BY id LIMIT 1");
     if (!company) company = shop.store.blank("company");
     return {{"lnpagecount", plan.pages()},
+            {"ntotpage", plan.pages()},
             {"lnspace", plan.linesPerPage},
             {"lntaxmark", sale["taxmark"]},
             {"ntaxmark", sale["taxmark"]},
@@ -96,6 +102,30 @@ void makePrintable(Row &row) {
     for (int i = 0; i < row.size(); ++i)
         if (row.at(i).kind() == Value::Kind::Text) row.set(i, printable(row.at(i).text()));
 }
+
+/// With rows and their letters at this part of their height.
+ReportLayout withLowerRows(ReportLayout layout, double part) {
+    layout.detail.height *= part;
+    for (ReportItem &item : layout.detail.items) {
+        item.place.moveTop(item.place.top() * part);
+        item.place.setHeight(item.place.height() * part);
+        item.size = (item.size > 0 ? item.size : layout.size) * part;
+    }
+    return layout;
+}
+
+/// Forms bear their numbers already: a page that ran over would put every later invoice on the wrong one. So
+/// the pages are counted first, and the rows move closer until each page fits its form.
+ReportLayout fittedLayout(const Shop &shop, const FormInvoice &invoice) {
+    const ReportLayout layout = layoutNamed(shop, "rprecps");
+    for (int percent = 100; percent >= 40; percent -= 5) {
+        Report trial(withLowerRows(layout, percent / 100.0), invoice.lines, invoice.values,
+                     shop.folder.path());
+        trial.finish();
+        if (trial.pages() <= invoice.values["lnpagecount"].integer()) return trial.layout();
+    }
+    return layout;
+}
 }
 
 FormInvoice::FormInvoice(Shop &shop, const SalePaper &paper) {
@@ -124,10 +154,11 @@ FormInvoice::FormInvoice(Shop &shop, const SalePaper &paper) {
 void printOnForms(Shop &shop, const FormInvoice &invoice) {
     const Settings &settings = shop.settings;
     if (invoice.lines.empty()) return;
-    if (settings.is(Setting::inv_std_connection, '0'))
-        printLayout(shop, settings.text(Setting::inv_printer_name), invoice.values["crecpno"].text(),
-                    "rprecps", invoice.lines, invoice.values);
-    else
-        printWithScript(shop, "udf_recppr3", "udf_recppr3", *shop.devices.openPort(roll::port(settings), {}),
-                        invoice.lines, invoice.values);
+    if (!settings.is(Setting::inv_std_connection, '0'))
+        return printWithScript(shop, "udf_recppr3", "udf_recppr3",
+                               *shop.devices.openPort(roll::port(settings), {}), invoice.lines,
+                               invoice.values);
+    Report report(fittedLayout(shop, invoice), invoice.lines, invoice.values, shop.folder.path());
+    printReport(report, *shop.devices.openPrinter(settings.text(Setting::inv_printer_name),
+                                                  invoice.values["crecpno"].text()));
 }

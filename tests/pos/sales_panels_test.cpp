@@ -1,6 +1,8 @@
 #include "devices/caller_box.h"
+#include "pos/sales_lines.h"
 #include "pos/test_till.h"
 #include "support/stand_in_library.h"
+#include <QTableView>
 #include <atomic>
 
 namespace {
@@ -69,6 +71,16 @@ TEST_F(SalesPanels, ATileOpensTheEditorOnlyForWhoMayChangeLines) {
     touch(*window, "Thobj2");
     EXPECT_FALSE(panel("qtyset"));
     EXPECT_EQ(sale().lineCount(), 2);
+    EXPECT_EQ(shop.messages.asked, QStringList()) << "she asked for nothing that she may not do";
+}
+
+TEST_F(SalesPanels, ADiscountKeepsTheMarkByWhichItIsReplaced) {
+    type(*window, "B004\rB004\r");
+    alt(Qt::Key_T);
+    const QAbstractItemModel &grid = *window->findChild<QTableView *>("Xbrowse1")->model();
+    ASSERT_EQ(grid.rowCount(), 2);
+    EXPECT_TRUE(grid.index(0, SalesLines::Kind).flags() & Qt::ItemIsEditable);
+    EXPECT_FALSE(grid.index(1, SalesLines::Kind).flags() & Qt::ItemIsEditable);
 }
 
 TEST_F(SalesPanels, AScriptWorksTheQuantityOutOfTheRemark) {

@@ -46,6 +46,20 @@ struct PaperInvoice : testing::Test {
         shop.settings.set(Setting::inv_printer_three_part, true);
         shop.settings.set(Setting::inv_lines_per_page, linesPerPage);
     }
+    /// The text of each sheet, without blanks.
+    QStringList printedForms(const SalePaper &paper) {
+        const QString folder = qEnvironmentVariable("PICTURES", shop.folder.filePath("papers"));
+        shop.settings.set(Setting::inv_printer_name, "file:papers");
+        shop.devices.openPrinter = [folder](const QString &name, const QString &title) {
+            EXPECT_EQ(name, "file:papers");
+            return openPrinter("file:" + folder, title);
+        };
+        EXPECT_TRUE(printInvoice(shop, paper).ok());
+        QProcess reader;
+        reader.start("pdftotext", {"-layout", folder + '/' + paper.sale["recpno"].text() + ".pdf", "-"});
+        reader.waitForFinished();
+        return QString::fromUtf8(reader.readAll()).remove(' ').split('\f', Qt::SkipEmptyParts);
+    }
     static QStringList fees(int count) { return QStringList(count, "FEE"); }
     static QString line(const QString &text) { return big5::padded(text, 24); }
 
@@ -193,21 +207,10 @@ TEST_F(PaperInvoice, ThePrinterIsAskedWhetherItIsReady) {
 
 TEST_F(PaperInvoice, OnFormsEachPageBearsItsNumber) {
     useForms("05");
-    const QString folder = qEnvironmentVariable("PICTURES", shop.folder.filePath("papers"));
-    shop.settings.set(Setting::inv_printer_name, "file:papers");
-    shop.devices.openPrinter = [&](const QString &name, const QString &title) {
-        EXPECT_EQ(name, "file:papers");
-        return openPrinter("file:" + folder, title);
-    };
     shop.settings.set(Setting::tax_included_show_tax, true);
     SalePaper paper = sell(fees(7), [](Sale &sale) { sale.set("taxrate", 10); });
     paper.listsTax = true;
-    ASSERT_TRUE(printInvoice(shop, paper).ok());
-
-    QProcess reader;
-    reader.start("pdftotext", {"-layout", folder + "/AB00000002.pdf", "-"});
-    reader.waitForFinished();
-    const QStringList pages = QString::fromUtf8(reader.readAll()).remove(' ').split('\f', Qt::SkipEmptyParts);
+    const QStringList pages = printedForms(paper);
     ASSERT_EQ(pages.size(), 2);
     EXPECT_TRUE(pages[0].contains("AB00000001") && pages[0].count("手續費") == 5 &&
                 !pages[0].contains("總計"));
@@ -217,6 +220,26 @@ TEST_F(PaperInvoice, OnFormsEachPageBearsItsNumber) {
 
     paper.sale.set("taxmark", int(TaxKind::Zero));
     EXPECT_EQ(printInvoice(shop, paper).state, DeviceResult::NotWanted);
+}
+
+TEST_F(PaperInvoice, OnFormsAFullPageNeverRunsOntoTheNextForm) {
+    useForms("35");
+    const QStringList pages = printedForms(sell(fees(36)));
+    ASSERT_EQ(pages.size(), 2);
+    EXPECT_EQ(pages[0].count("手續費"), 35);
+    EXPECT_TRUE(pages[1].contains("AB00000002") && pages[1].contains("總計3,600")) << pages[1].toStdString();
+}
+
+TEST_F(PaperInvoice, OnFormsTheListedTaxIsThatOfTheEInvoice) {
+    useForms("08");
+    shop.add("goods", {{"goodno", "RICE"}, {"listprice", 600}, {"notaxmk", 1}});
+    shop.settings.set(Setting::einv_enabled, true);
+    shop.settings.set(Setting::tax_included_show_tax, true);
+    SalePaper paper = sell({"FEE", "RICE"}, [](Sale &sale) { sale.set("idno", "10000015"); });
+    paper.listsTax = true;
+    const FormInvoice form(shop, paper);
+    EXPECT_EQ(paper.sale["tax3"].number(), 5);
+    EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), "695+5");
 }
 
 TEST_F(PaperInvoice, OnFormsAtASerialPortAScriptPrints) {

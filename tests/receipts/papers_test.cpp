@@ -192,15 +192,16 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     QDir(shop.folder).mkpath("prg");
     QFile script(shop.folder.filePath("prg/RptSet2.js"));
     ASSERT_TRUE(script.open(QFile::WriteOnly));
-    script.write("port.write([27, 200]);\n"
-                 "port.write(`${lines[1].goodname} ${values.ncount}/${values.ncopynum};`);");
+    script.write(
+        "port.write([27, 200]);\n"
+        "port.write(`${lines[1].goodname} ${values.ncount}/${values.ncopynum}@${values.nportno};`);");
     script.close();
     const DeviceResult result = printReceipts(shop, paper());
     EXPECT_EQ(result.state, DeviceResult::Failed);
     EXPECT_EQ(result.problem.count(u'\n'), 0) << result.problem.toStdString();
     EXPECT_TRUE(result.problem.startsWith("結帳單1"));
     const QByteArray line = "\x1b\xc8" + big5::encode(u"芋頭酥（六入禮盒） ");
-    EXPECT_EQ(shop.devices.takeSent(2), line + "1/2;" + line + "2/2;");
+    EXPECT_EQ(shop.devices.takeSent(2), line + "1/2@2;" + line + "2/2@2;");
     EXPECT_EQ(QDir(paperFolder).entryList({"*.pdf"}).join(u' ').toStdString(),
               "商品標籤.pdf 結帳單 A00001-2.pdf 結帳單 A00001.pdf");
     settings.set(Setting::prt_slip_format, true);
