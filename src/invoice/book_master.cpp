@@ -27,6 +27,11 @@ void fresh(RecordWindow &window, Row &book) {
              window.shop().store.readValue("SELECT titleno FROM company ORDER BY titleno LIMIT 1").text());
 }
 
+/// Serial and date are filled in already.
+void beginWithMonths(RecordWindow &window) {
+    if (!numberIsTyped(window.shop().settings, Document::InvoiceBook)) window.form().focusOn("brecpmoth");
+}
+
 void checkBook(RecordWindow &window, const Row &before, Row &after, Rows &) {
     InvoiceBooks books(window.shop());
     before ? books.correct(before, after) : books.admit(after);
@@ -126,6 +131,7 @@ void addBookMaster(WindowTable &windows) {
                      .buttons = {{"fetch", "線上取號", fetch, RecordButton::Editing, fetches},
                                  {"import", "匯入字軌", importTracks, RecordButton::Browsing, reportsItself}},
                      .fresh = fresh,
+                     .adding = beginWithMonths,
                      .filled =
                          [](RecordWindow &window, const std::string &column) {
                              if (column == "brecpmoth") proposeLastMonth(window.form());

@@ -131,7 +131,12 @@ Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
 
 void addMonthTotals(const Desk &desk, const Row &, ReportData &data) {
     const Row company = firstCompany(desk.shop.store);
-    data.values = joined(data.values, {{"ctitleno", company["titleno"]},
+    const Settings &settings = desk.shop.settings;
+    const int shownDecimals = settings.number(settings.is(Setting::sys_amount_decimals_custom_on, '0')
+                                                  ? Setting::sys_amount_decimals
+                                                  : Setting::sys_amount_decimals_custom);
+    data.values = joined(data.values, {{"camopic", shownDecimals},
+                                       {"ctitleno", company["titleno"]},
                                        {"ctitlename", company["titlename"]},
                                        {"ctitleidno", company["idno"]},
                                        {"ntottaxamount", sumOf(data.rows, "taxamount")},

@@ -51,7 +51,7 @@ public:
         m_sales = new RowList(desk.shop,
                               {{"銷貨單號", "tradeno", 14},
                                {"發票號碼", "recpno", 14},
-                               {"發票金額", "taxamount", 12, ListColumn::Amount}},
+                               {"發票金額", "tamount", 12, ListColumn::Amount}},
                               this);
         QTableView *view = add(makeListView(m_sales), 1);
         view->setObjectName("Grid1");

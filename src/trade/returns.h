@@ -31,5 +31,5 @@ Decimal stillCharged(const Row &sale);
 /// refundFields, and crdno and cardtype. Throws Refusal.
 QString returnWholeSale(Shop &shop, const ReturnDesk &at, const QString &number, const Row &refund);
 
-constexpr std::array refundFields{"cashpay", "billpay", "pcardpay", "crdpay",
-                                  "othpay1", "othpay2", "othpay3",  "retcash"};
+inline constexpr std::array refundFields{"cashpay", "billpay", "pcardpay", "crdpay",
+                                         "othpay1", "othpay2", "othpay3",  "retcash"};

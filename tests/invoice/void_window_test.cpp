@@ -4,13 +4,14 @@
 using VoidWindowTest = InvoiceDesk;
 
 TEST_F(VoidWindowTest, VoidsTheChosenInvoiceOfTheDayOnce) {
-    sell("S1", "AB00000001");
+    sell("S1", "AB00000001", {{"tamount", 180}, {"taxamount", 70}}); // partly free of tax
     sell("S2", "AB00000002");
     sell("S3", "");
     sell("S4", "AB00000004", {{"outmark", 1}});
     sell("S5", "AB00000005", {{"tradedate", QDate(2026, 3, 15)}});
     in("badrecp", [&](QWidget &window) {
         EXPECT_EQ(column(window, 0), "S1|S2");
+        EXPECT_EQ(column(window, 2).section('|', 0, 0), "180");
         click(window, "void");
         EXPECT_EQ(shop.messages.last(), "S未選擇銷貨單據!");
         grid(window).selectRow(1);
