@@ -1,8 +1,8 @@
 #include "base/secret.h"
+#include "base/whole_file.h"
 #include <QFile>
 #include <QFileInfo>
 #include <QList>
-#include <QSaveFile>
 #include <memory>
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
@@ -99,7 +99,7 @@ QByteArray secret::keyFile(const QString &path) {
     if (!QFileInfo::exists(path)) {
         // Another station may do the same at this moment; the first key that stands under its name stays.
         const QString draft = path + QString::fromLatin1('.' + randomBytes(8).toHex());
-        QSaveFile made(draft);
+        WholeFile made(draft);
         if (!made.open(QIODevice::WriteOnly) || !made.setPermissions(QFile::ReadOwner | QFile::WriteOwner) ||
             made.write(randomBytes(keySize)) != keySize || !made.commit())
             throw fail(made.errorString());

@@ -1,11 +1,11 @@
 #include "core/change_log.h"
 #include "base/csv.h"
 #include "base/temporary_name.h"
+#include "base/whole_file.h"
 #include "core/host.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "store/store.h"
-#include <QSaveFile>
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -134,7 +134,7 @@ void ChangeLog::archive(Messages &messages) try {
         QString path = name + ".csv";
         for (int i = 2; QFile::exists(path); ++i) path = QString("%1_%2.csv").arg(name).arg(i);
         m_folder.mkpath("upd");
-        QSaveFile archive(path);
+        WholeFile archive(path);
         if (!archive.open(QIODevice::WriteOnly))
             throw std::runtime_error(archive.errorString().toStdString());
 

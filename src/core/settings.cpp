@@ -1,11 +1,11 @@
 #include "core/settings.h"
 #include "base/big5.h"
 #include "base/secret.h"
+#include "base/whole_file.h"
 #include <QDir>
 #include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QSaveFile>
 #include <algorithm>
 #include <stdexcept>
 #include <unordered_map>
@@ -214,7 +214,7 @@ void Settings::write() const {
 
     const QJsonObject file{
         {"strings", texts}, {"settings", settings}, {"values", values}, {"secrets", secrets}};
-    QSaveFile out(QDir(m_folder).filePath("sysinit.ovl"));
+    WholeFile out(QDir(m_folder).filePath("sysinit.ovl"));
     if (!out.open(QIODevice::WriteOnly) || out.write(QJsonDocument(file).toJson()) < 0 || !out.commit())
         throw problem("設定檔無法存檔,原設定檔未變動", out.fileName(), out.errorString());
 }

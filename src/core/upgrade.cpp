@@ -1,11 +1,11 @@
 #include "base/paths.h"
+#include "base/whole_file.h"
 #include "core/accounts.h"
 #include "core/maintenance.h"
 #include "core/shop.h"
 #include "store/append.h"
 #include "store/data_folder.h"
 #include "store/presence.h"
-#include <QSaveFile>
 #include <QScopeGuard>
 
 namespace {
@@ -133,7 +133,7 @@ private:
 QString writeRepairs(const Shop &shop, const std::vector<Blemish> &repairs) {
     if (repairs.empty()) return {};
     shop.folder.mkpath("upd");
-    QSaveFile file(
+    WholeFile file(
         shop.folder.filePath("upd/repairs" + shop.clock.now().toString("yyyyMMdd_HHmmss") + ".txt"));
     if (file.open(QIODevice::WriteOnly))
         for (const Blemish &repair : repairs) file.write((repair.text() + '\n').toUtf8());

@@ -1,11 +1,11 @@
 #include "devices/label_printers.h"
 #include "base/big5.h"
 #include "base/paths.h"
+#include "base/whole_file.h"
 #include "core/devices.h"
 #include "core/shop.h"
 #include "core/temporary_folder.h"
 #include <QProcess>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 namespace {
@@ -113,7 +113,7 @@ void toBrother(MakerLibrary &document, const Shop &shop, const Labels &labels) {
 
 /// In Big5, over the file of the last run. Gives its full path.
 QString writeDataFile(const Shop &shop, const QString &name, const QStringList &lines) {
-    QSaveFile file(temporaryFolder(shop).absoluteFilePath(name));
+    WholeFile file(temporaryFolder(shop).absoluteFilePath(name));
     const QByteArray bytes =
         lines.isEmpty() ? QByteArray() : big5::encode(lines.join("\r\n") + QString("\r\n"));
     if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())

@@ -1,9 +1,9 @@
 #include "store/table_file.h"
 #include "base/big5.h"
 #include "base/paths.h"
+#include "base/whole_file.h"
 #include <QDate>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QtEndian>
 #include <algorithm>
 
@@ -308,9 +308,9 @@ void writeTableFile(const QString &path, const std::vector<schema::Field> &field
         return block;
     };
     const QString ending = QFileInfo(path).suffix();
-    QSaveFile file(path),
+    WholeFile file(path),
         memoFile(path.chopped(ending.size()) + (ending == ending.toLower() ? "fpt" : "FPT"));
-    const auto save = [](QSaveFile &to, const QByteArray &bytes) {
+    const auto save = [](WholeFile &to, const QByteArray &bytes) {
         if (!to.isOpen() && !to.open(QIODevice::WriteOnly))
             fail(to.fileName(), "檔案無法建立 (" + to.errorString() + ')');
         if (to.write(bytes) != bytes.size()) fail(to.fileName(), "寫入失敗 (" + to.errorString() + ')');
@@ -378,7 +378,7 @@ qint64 keepFirstOfEach(const QString &path, std::string_view name) {
     const auto rest = std::ranges::unique(kept, {}, &std::pair<QByteArray, qint64>::first);
     kept.erase(rest.begin(), rest.end());
 
-    QSaveFile file(path);
+    WholeFile file(path);
     table.m_file.seek(0);
     QByteArray start = table.m_file.read(table.m_start);
     qToLittleEndian(quint32(kept.size()), start.data() + 4);

@@ -1,7 +1,7 @@
 #include "trade/tax_files.h"
 #include "base/paths.h"
+#include "base/whole_file.h"
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <algorithm>
 #include <array>
 
@@ -177,7 +177,7 @@ void writeTaxFile(const Shop &shop, Setting folder, const QString &name, const Q
     const QString typed = shop.settings.text(folder).trimmed();
     if (typed.isEmpty()) throw std::runtime_error("未設定轉檔路徑,請至電子發票傳輸參數設定");
     const QDir place(realPath(shop.folder, typed));
-    QSaveFile file(place.filePath(name));
+    WholeFile file(place.filePath(name));
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
         throw std::runtime_error(
             ("轉檔路徑不存在或無法寫入,請檢查:\n" + QDir::toNativeSeparators(place.path())).toStdString());

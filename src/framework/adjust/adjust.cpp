@@ -1,5 +1,6 @@
 #include "framework/adjust/adjust.h"
 #include "base/text.h"
+#include "base/whole_file.h"
 #include "framework/adjust/report_sample.h"
 #include "framework/adjust/text_editor.h"
 #include "framework/forms/dialog.h"
@@ -12,7 +13,6 @@
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_script.h"
 #include <QLabel>
-#include <QSaveFile>
 #include <QVBoxLayout>
 
 using namespace theme;
@@ -25,7 +25,7 @@ bool mayAdjust(const Desk &desk) {
 }
 
 void write(const QString &name, const QByteArray &text) {
-    QSaveFile file(name);
+    WholeFile file(name);
     if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
         throw std::runtime_error((name + ": " + file.errorString()).toStdString());
 }
