@@ -1,10 +1,10 @@
 #include "devices/printers.h"
 #include "base/text.h"
+#include "base/whole_file.h"
 #include <QDir>
 #include <QFile>
 #include <QPrinter>
 #include <QPrinterInfo>
-#include <QSaveFile>
 #include <cups/cups.h>
 
 namespace {
@@ -49,7 +49,7 @@ std::unique_ptr<QPrinter> openPrinter(const QString &name, const QString &title)
 
 void printRaw(const QString &name, const QByteArray &bytes) {
     if (name.startsWith(filePrefix)) {
-        QSaveFile file(freshFile(name, QStringLiteral("raw"), QStringLiteral(".bin")));
+        WholeFile file(freshFile(name, QStringLiteral("raw"), QStringLiteral(".bin")));
         if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
             throw DeviceError(text("無法寫入 %1", "%1 can't be written").arg(file.fileName()));
         return;
