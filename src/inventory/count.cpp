@@ -84,10 +84,10 @@ void pickManyGoods(RecordWindow &window) {
     setLines(window, std::move(lines), false);
 }
 
-void tellUnknown(Messages &messages, const QStringList &codes) {
+void tellUnknown(Messages &messages, const QStringList &codes, const char *what) {
     constexpr int mostNamed = 30;
     if (codes.isEmpty()) return;
-    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無貨品:\n").arg(codes.size()) +
+    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無%2:\n").arg(codes.size()).arg(what) +
                     codes.mid(0, mostNamed).join("、") + (codes.size() > mostNamed ? "…" : ""));
 }
 
@@ -121,7 +121,8 @@ void importCounts(RecordWindow &window) {
     Rows lines = merges ? window.lines()->lines() : Rows();
     mergeCounts(lines, counted->lines);
     setLines(window, std::move(lines), true);
-    tellUnknown(shop.messages, counted->unknown);
+    tellUnknown(shop.messages, counted->unknown, "貨品");
+    tellUnknown(shop.messages, counted->unknownWarehouses, "庫別");
 }
 
 bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }

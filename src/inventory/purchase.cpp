@@ -1,6 +1,8 @@
 #include "trade/purchase.h"
 #include "framework/forms/dialog.h"
 #include "inventory/purchase_lines.h"
+#include <QApplication>
+#include <QShortcut>
 
 using namespace field;
 
@@ -135,6 +137,16 @@ std::vector<RecordButton> buttons() {
     };
 }
 
+/// F5 goes to the billing month from the number of a line, and to the purchase's number from anywhere else.
+void prepare(RecordWindow &window) {
+    window.form().setLocked("tax", !taxIsTyped(window.shop()));
+    auto *toMonth = new QShortcut(Qt::Key_F5, &window, [&window] { window.form().focusOn("monthsec"); });
+    toMonth->setEnabled(false);
+    QObject::connect(qApp, &QApplication::focusChanged, toMonth, [toMonth](QWidget *, QWidget *now) {
+        toMonth->setEnabled(now && now->objectName() == "line_no");
+    });
+}
+
 void book(RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
     if (!stored && header["tradedate"].isBlank()) header.set("tradedate", window.shop().clock.today());
     bookPurchase(window.shop(), stored, header, lines);
@@ -144,34 +156,34 @@ void book(RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
 /// 進貨單: goods that one supplier delivered into one warehouse. Its rules are in trade/purchase.h.
 void addPurchaseWindow(WindowTable &windows) {
     addRecordWindow(
-        windows,
-        {
-            .name = "input",
-            .title = "廠商進貨資料管理系統",
-            .table = "inp",
-            .key = "tradeno",
-            .fields = fields(),
-            .list = {{"進貨單號", "tradeno", 11}, {"進貨日期", "tradedate", 10}},
-            .query = "inpsfmt",
-            .print = "pinput",
-            .keyMissing = "S 進貨單號無法為空白,故不可存檔",
-            .lines = purchaseLines(),
-            .series = DocumentSeries{Document::Purchase, "tradedate"},
-            .document = true,
-            .start = "tradedate",
-            .buttons = buttons(),
-            .opened =
-                [](RecordWindow &window) { window.form().setLocked("tax", !taxIsTyped(window.shop())); },
-            .fresh = [](RecordWindow &window, Row &header) { startPurchase(window.shop(), header); },
-            .adding = showSupplier,
-            .shown = [](RecordWindow &window, const Row &) { showSupplier(window); },
-            .filled = followField,
-            .lineFilled = fillPurchaseLine,
-            .lineAsked = showMoreOfLine,
-            .linesChanged = followLines,
-            .inSave = book,
-            .inDelete = [](RecordWindow &window,
-                           const Row &stored) { takeBackPurchase(window.shop(), stored); },
-            .adjustment = {"進貨單管理調整劃面"},
-        });
+        windows, {
+                     .name = "input",
+                     .title = "廠商進貨資料管理系統",
+                     .table = "inp",
+                     .key = "tradeno",
+                     .fields = fields(),
+                     .list = {{"進貨單號", "tradeno", 11}, {"進貨日期", "tradedate", 10}},
+                     .query = "inpsfmt",
+                     .print = "pinput",
+                     .keyMissing = "S 進貨單號無法為空白,故不可存檔",
+                     .lines = purchaseLines(),
+                     .series = DocumentSeries{Document::Purchase, "tradedate"},
+                     .document = true,
+                     .start = "tradedate",
+                     .buttons = buttons(),
+                     .opened = prepare,
+                     .fresh = [](RecordWindow &window, Row &header) { startPurchase(window.shop(), header); },
+                     .adding = showSupplier,
+                     .shown = [](RecordWindow &window, const Row &) { showSupplier(window); },
+                     .filled = followField,
+                     .lineFilled = fillPurchaseLine,
+                     .lineAsked = showMoreOfLine,
+                     .linesChanged = followLines,
+                     .inSave = book,
+                     .inDelete = [](RecordWindow &window,
+                                    const Row &stored) { takeBackPurchase(window.shop(), stored); },
+                     .adjustment = {.title = "進貨單管理調整劃面",
+                                    .layouts = {"rpinpfmt2"},
+                                    .report = "進貨單格式調整(Report)"},
+                 });
 }

@@ -6,6 +6,7 @@
 #include "trade/ledger.h"
 #include "trade/movements.h"
 #include "trade/purchase.h"
+#include "trade/unpaid.h"
 
 namespace {
 std::vector<Document> documentsOf(Purge purge) {
@@ -18,12 +19,6 @@ struct Opening {
     Rows lines;
 };
 
-QString openingPurchaseNumber(Shop &shop, QDate day) {
-    if (!numberIsTyped(shop.settings, Document::Purchase))
-        return takeNumber(shop.store, shop.settings, Document::Purchase, day);
-    return getbotno(shop.store, Document::Purchase, shop.settings.raw(Setting::num_pur_prefix), Draw::Take);
-}
-
 /// Purchases of quantities without a price: one for each warehouse, or more where it has too many goods.
 std::vector<Opening> openingsFor(Shop &shop, const Stocks &stocks, QDate day) {
     const QString supplier = shop.settings.text(Setting::stock_carry_supplier);
@@ -33,10 +28,11 @@ std::vector<Opening> openingsFor(Shop &shop, const Stocks &stocks, QDate day) {
     for (const Row &each : held) {
         if (openings.empty() || openings.back().header["stno"] != each["stno"] ||
             openings.back().lines.size() == mostPurchaseLines) {
-            const Row header{{"tradeno", openingPurchaseNumber(shop, day)},
-                             {"tradedate", day},
-                             {"supno", supplier},
-                             {"stno", each["stno"]}};
+            const Row header{
+                {"tradeno", takeSerialNumber(shop.store, shop.settings, Document::Purchase, day)},
+                {"tradedate", day},
+                {"supno", supplier},
+                {"stno", each["stno"]}};
             openings.push_back({header, {}});
         }
         Opening &opening = openings.back();
@@ -122,13 +118,10 @@ void checkPurge(const Shop &shop, QDate lastDay) {
 }
 
 qint64 unpaidInPurge(Store &store, Purge purge, QDate lastDay) {
-    const auto unpaid = [&](const char *table, const char *counts) {
-        const QString sql =
-            "SELECT count(*) FROM %1 WHERE tamount <> moneypay + discount AND +tradedate <= ? AND %2";
-        return store.readValue(sql.arg(table, counts), {lastDay}).integer();
-    };
-    return (purge == Purge::Sales ? 0 : unpaid("inp", "TRUE")) +
-           (purge == Purge::Purchases ? 0 : unpaid("outp", "outmark = 0"));
+    const QString purchases =
+        "SELECT count(*) FROM inp WHERE tamount <> moneypay + discount AND tradedate <= ?";
+    return (purge == Purge::Sales ? 0 : store.readValue(purchases, {lastDay}).integer()) +
+           (purge == Purge::Purchases ? 0 : countUnpaidSales(store, lastDay));
 }
 
 bool purgeDocuments(Shop &shop, Purge purge, QDate lastDay, const Going &going) {

@@ -101,6 +101,11 @@ public:
         for (Row &line : m_counted.lines) compareCount(line);
         sortRows(m_counted.lines, {"goodno", "stno"});
         m_counted.unknown.removeDuplicates();
+        QStringList &warehouses = m_counted.unknownWarehouses;
+        for (const Row &line : m_counted.lines) warehouses << line["stno"].text();
+        warehouses.removeDuplicates();
+        warehouses.removeIf(
+            [&](const QString &code) { return code.isEmpty() || m_store.find("stock", "stno", code); });
         return std::move(m_counted);
     }
 

@@ -9,8 +9,9 @@ CountFormat countFormat(const Settings &settings);
 void checkCountFile(const Settings &settings, const QString &file);
 
 struct CountFile {
-    Rows lines;          ///< of a count, one for each goods and warehouse, in that order
-    QStringList unknown; ///< codes that no goods have, each once
+    Rows lines;                    ///< of a count, one for each goods and warehouse, in that order
+    QStringList unknown;           ///< codes that no goods have, each once
+    QStringList unknownWarehouses; ///< the same for the warehouses of the lines
 };
 /// A file with tabs names no warehouse: all of it is of `warehouse`. Throws a Refusal for a file that can't
 /// be read or taken. Nothing when `going` stopped it.

@@ -43,6 +43,10 @@ Rows unpaidSales(Store &store, const QString &firstCustomer, const QString &last
 
 Rows unpaidSales(Store &store) { return store.read("SELECT *" + unpaid); }
 
+qint64 countUnpaidSales(Store &store, QDate lastDay) {
+    return store.readValue("SELECT count(*)" + unpaid + " AND tradedate <= ?", {lastDay}).integer();
+}
+
 Decimal getunpay(const Shop &shop, const QString &customer) {
     if (customer.isEmpty()) return {};
     Decimal sum;

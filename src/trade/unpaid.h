@@ -10,6 +10,8 @@ Decimal unpaidOf(const Row &sale);
 /// The headers of all sales from this customer code to that one of which something is unpaid.
 Rows unpaidSales(Store &store, const QString &firstCustomer, const QString &lastCustomer);
 Rows unpaidSales(Store &store);
+/// How many of them are dated up to and including this day.
+qint64 countUnpaidSales(Store &store, QDate lastDay);
 
 /// What a customer owes for stored sales, in home currency.
 Decimal getunpay(const Shop &shop, const QString &customer);

@@ -17,8 +17,8 @@ struct CountWindow : StockDesk {
         window.press("savebtn");
     }
     /// Imports a file of this name and content.
-    void import(RecordWindow &window, const char *name, const QByteArray &content,
-                const std::function<void(QWidget &)> &inQuestion = {}) {
+    void importFile(RecordWindow &window, const char *name, const QByteArray &content,
+                    const std::function<void(QWidget &)> &inQuestion = {}) {
         QFile file(shop.folder.filePath(name));
         if (!content.isEmpty() && file.open(QFile::WriteOnly)) file.write(content);
         file.close();
@@ -155,23 +155,28 @@ TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
     setUpImport('0');
     in("chkstock", [&](RecordWindow &window) {
         window.press("newbtn");
-        import(window, "a.txt",
-               big5::encode(
-                   u"花生W1C        1\r\n    W1471    2kg\r\n\r\n    W1A        5\r\n    W2X9       6\r\n"));
+        importFile(
+            window, "a.txt",
+            big5::encode(
+                u"花生W1C        1\r\n    W1471    2kg\r\n\r\n    W1A        5\r\n    W2X9       6\r\n"));
         EXPECT_EQ(lines(window), "1:A:W1:10:7:100 2:C:W1:4:1:40 3:X9:W2:0:6:0");
         EXPECT_HOLDS(shop.messages.last(), "X9");
 
         setUpImport('2');
         shop.messages.answers = {Answer::No};
-        import(window, "b.csv", "count,where,what\n9,W1,C\n2,W2,471\n");
+        importFile(window, "b.csv", "count,where,what\n9,W1,C\n2,W2,471\n");
         EXPECT_EQ(lines(window), "1:A:W1:10:7:100 2:C:W1:4:9:40 3:X9:W2:0:6:0 4:A:W2:3:2:100");
         save(window);
 
         window.press("editbtn");
         shop.messages.answers = {Answer::Yes};
-        import(window, "c.csv", "count,where,what\n8,W1,A\n");
+        importFile(window, "c.csv", "count,where,what\n8,W1,A\n");
         EXPECT_EQ(lines(window), "1:A:W1:10:8:100");
         save(window);
+
+        window.press("newbtn");
+        importFile(window, "d.csv", "count,where,what\n8,w1,A\n1,W2,A\n1,,C\n2,w1,C\n");
+        EXPECT_EQ(shop.messages.last(), "S 匯入檔內有 1 個代號查無庫別:\nw1");
     });
     EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
 }
@@ -183,12 +188,12 @@ TEST_F(CountWindow, AFileWithTabsIsOfTheWarehouseInItsName) {
         window.press("newbtn");
         for (const auto &[key, expected] :
              {std::pair(Qt::Key_Escape, ""), {Qt::Key_Return, "1:A:W2:3:5:100"}}) {
-            import(window, "w2.txt", "471\t5\nX9\t1\n", [key = key](QWidget &warehouse) { press(warehouse, key);
-        });
-        EXPECT_EQ(lines(window), expected);
+            const auto answer = [key = key](QWidget &warehouse) { press(warehouse, key); };
+            importFile(window, "w2.txt", "471\t5\nX9\t1\n", answer);
+            EXPECT_EQ(lines(window), expected);
         }
         EXPECT_HOLDS(shop.messages.last(), "X9");
-});
+    });
 }
 
 TEST_F(CountWindow, AFileThatCannotBeTakenIsToldAndChangesNoLine) {
@@ -208,7 +213,7 @@ TEST_F(CountWindow, AFileThatCannotBeTakenIsToldAndChangesNoLine) {
         for (const auto &c : cases) {
             shop.settings.set(Setting::stock_csv_goods_col, c.goodsColumn);
             shop.messages.answers = {Answer::Yes};
-            import(window, c.name, c.content);
+            importFile(window, c.name, c.content);
             EXPECT_HOLDS(shop.messages.last(), c.told);
             EXPECT_EQ(lines(window), before);
         }

@@ -99,6 +99,46 @@ TEST_F(PurchaseWindow, PassingALineKeepsWhatItMovedAndNothingIsTakenBackTwice) {
     EXPECT_EQ(held() + lines({"goodno"}), "");
 }
 
+TEST_F(PurchaseWindow, APurchaseFromADeletedSupplierCanBePaidButNoUnknownCodeTyped) {
+    shop.settings.set(Setting::goods_unit_conv, true);
+    addPurchase("P1", QDate(2026, 1, 5), 1, "GONE");
+    in("input", [&](RecordWindow &window) {
+        window.press("editbtn");
+        window.form().focusOn("moneypay");
+        type(window, "\b100");
+        save(window);
+        EXPECT_EQ(all({window.record()}, {"supno", "moneypay"}), "GONE:100");
+
+        window.press("editbtn");
+        window.form().focusOn("supno");
+        type(window, "2");
+        save(window);
+        EXPECT_EQ(shop.messages.last(), "W此資料不在檔內");
+        window.press("abortbtn");
+
+        window.press("editbtn");
+        press(window, Qt::Key_F6);
+        type(window, "\r\r\r");
+        for (int i = 0; i < 4; ++i) press(window, Qt::Key_Backtab, Qt::ShiftModifier);
+        type(window, "TYPO");
+        save(window);
+        EXPECT_EQ(window.state(), Editing::Changing) << "the stock would go to goods that don't exist";
+    });
+    EXPECT_EQ(lines({"supno", "goodno2"}), "GONE:");
+}
+
+TEST_F(PurchaseWindow, F5LeadsFromTheNumberOfALineToTheBillingMonth) {
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        press(window, Qt::Key_F5);
+        EXPECT_TRUE(window.form().editor("tradedate")->hasFocus());
+        press(window, Qt::Key_F6);
+        press(window, Qt::Key_Backtab, Qt::ShiftModifier);
+        press(window, Qt::Key_F5);
+        EXPECT_TRUE(window.form().editor("monthsec")->hasFocus());
+    });
+}
+
 TEST_F(PurchaseWindow, AFailedSaveKeepsWhatWasTypedAndItsNumber) {
     const auto run = [&](const char *sql) { shop.store.write([&] { shop.store.execute(sql); }); };
     run("CREATE TRIGGER broken BEFORE INSERT ON ipitem BEGIN SELECT RAISE(ABORT, 'disk'); END");

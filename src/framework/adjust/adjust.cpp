@@ -65,7 +65,7 @@ public:
             items.insert(items.begin(), {"report", about.report});
         if (!report.empty()) items.emplace_back("export", "匯出程式調整(Export)");
         m_items = new OptionGroup(items, Qt::Vertical);
-        m_items->setValue(items.front().first);
+        m_items->setValue(report.empty() ? "screen" : items.front().first);
 
         auto *rows = new QVBoxLayout(add(panel()));
         rows->setContentsMargins(px(14), px(10), px(14), px(12));

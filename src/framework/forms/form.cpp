@@ -281,8 +281,14 @@ void Form::accept(Entry &entry) {
 
 bool Form::check() {
     takePendingInput(*this);
+    // A stored record may keep the code of a supplier or an employee who has been deleted since.
+    const auto keepsItsCode = [this](const Entry &entry) {
+        const auto *line = qobject_cast<const QLineEdit *>(entry.editor);
+        return m_state == Editing::Changing && m_table && !entry.field->table.empty() && line &&
+               !line->isModified() && entry.type.value(line) == entry.checked;
+    };
     for (Entry &entry : m_entries) {
-        if (!open(entry)) continue;
+        if (!open(entry) || keepsItsCode(entry)) continue;
         if (const QString problem = problemOf(entry); !problem.isEmpty()) return refuse(entry, problem);
         accept(entry);
     }

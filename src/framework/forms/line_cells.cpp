@@ -106,6 +106,7 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
     const FormField &field = m_model->field(index.column());
     QWidget *editor = m_model->editor(index.column()).make();
     editor->setParent(parent);
+    editor->setObjectName(QString::fromStdString(field.column));
     editor->setProperty("cell", QVariant::fromValue(QPersistentModelIndex(index)));
     auto *self = const_cast<CellDelegate *>(this);
     if (const LineColumn &column = m_model->columns[index.column()];
