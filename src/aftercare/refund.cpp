@@ -2,6 +2,7 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
+#include "trade/balances.h"
 #include "trade/returns.h"
 #include "trade/sale.h"
 #include <QPushButton>
@@ -47,11 +48,12 @@ std::optional<Value> askRefund(const Desk &desk, const Values &) {
     };
     Row sale = desk.record();
     sale.set("debtamt", stillCharged(sale));
+    const char *other2 = refundsPrepaidMoney(desk.shop.settings, sale) ? "退回預收" : "其它2";
     Dialog dialog(desk, "backpay", "退貨退款方式輸入視窗");
     Form *form = addWithPad(
         dialog, {amount("退貨總計", "tamount").readOnly(), amount("簽帳沖回", "debtamt").readOnly(),
                  amount("收現金額", "cashpay"), amount("禮券金額", "billpay"), amount("預付卡額", "pcardpay"),
-                 amount("刷卡金額", "crdpay"), amount("其它1", "othpay1"), amount("其它2", "othpay2"),
+                 amount("刷卡金額", "crdpay"), amount("其它1", "othpay1"), amount(other2, "othpay2"),
                  amount("其它3", "othpay3"), amount("找零金額", "retcash"), cardKind(),
                  text("信用卡號", "crdno").readOnly()});
     sale.set("crdno", keptOfCardNumber(sale["crdno"].text()));

@@ -51,11 +51,11 @@ std::optional<Value> payWithPoints(const Desk &desk, const Values &) {
     Sale &sale = desk.sale();
     const Settings &settings = desk.shop.settings;
     const PointRate rate = PointRate::from(settings);
-    const Decimal usable = usablePoints(desk.shop.store, sale.customer());
+    const Decimal usable = usablePoints(desk.shop, sale.customer());
     Dialog dialog(desk, "getusepoint", "點數明細輸入視窗");
     Form *form = addMemberForm(dialog, sale,
                                {figure("可用點數", "usable").readOnly(),
-                                figure("扣點點數", "usepoint").quantity().between(0, most),
+                                figure("扣點點數", "usepoint").between(0, most),
                                 figure("點數折扣", "worth").amount().between(0, most)});
     form->setValue("usable", usable);
     form->setLocked("worth", settings.is(Setting::pts_redeem_locked, '0'));

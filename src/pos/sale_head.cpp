@@ -2,6 +2,7 @@
 #include "core/format.h"
 #include "framework/widgets/theme.h"
 #include "trade/invoice_plan.h"
+#include "trade/sale_customer.h"
 #include "trade/unpaid.h"
 #include <QLabel>
 #include <QTimer>
@@ -90,7 +91,8 @@ void SaleHead::showCustomer() {
     put("Getkey4", customer["ctmname"].text());
     put("Getkey3", customer["tel1"].text());
     put("Getkey8", customer["mobtel"].text());
-    put("Getkey19", amount(customer["pointqty"].number().whole())); // no more than can be spent
+    const Decimal points = isWalkIn(settings, *m_customer) ? 0 : customer["pointqty"].number().whole();
+    put("Getkey19", amount(points)); // no more than can be spent
     put("Getkey14", amount(getunpay(m_shop, *m_customer)));
     if (settings.on(Setting::pre_enabled))
         put("Getkey16", amount(customer["prepay"].number()), "預收餘額");

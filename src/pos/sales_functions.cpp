@@ -155,6 +155,8 @@ void SalesWindow::pay() {
         m_missed->forget(missed);
         m_last = done;
         nextSale();
+    } else {
+        m_head->readAgain(); // another till may have spent the customer's balances
     }
 }
 

@@ -17,6 +17,10 @@ void markBalances(const Settings &settings, Row &sale, const Row &returned) {
         sale.set("prepaymk", int(settings.on(Setting::pre_enabled) ? PrepaidMoney : OrdinaryTender));
 }
 
+bool refundsPrepaidMoney(const Settings &settings, const Row &sale) {
+    return sale["othpay2"].isBlank() ? settings.on(Setting::pre_enabled) : tookPrepaidMoney(settings, sale);
+}
+
 void postBalances(Shop &shop, const Row &sale, int sign) {
     const QString customer = sale["ctmno"].text();
     if (sale["pointmk"].on() || shop.settings.on(Setting::pts_enabled))

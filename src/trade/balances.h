@@ -6,6 +6,9 @@
 /// depend on the switches of a later day. A return refunds the kind of money that the `returned` sale took.
 void markBalances(const Settings &settings, Row &sale, const Row &returned = {});
 
+/// Whether what a return of this sale refunds as othpay2 goes to the customer's prepaid money.
+bool refundsPrepaidMoney(const Settings &settings, const Row &sale);
+
 /// Books the points and the prepaid money of a stored sale or return to its customer: +1 when it is saved, -1
 /// when it is voided. A sale without the notes of markBalances goes by the switches. Only inside write().
 void postBalances(Shop &shop, const Row &sale, int sign);

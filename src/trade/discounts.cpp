@@ -129,6 +129,10 @@ void discountByPoints(Shop &shop, Sale &sale, Decimal amount, Decimal points) {
     });
 }
 
+void removePointsDiscount(Sale &sale) {
+    sale.change([&] { removeLines(sale, [](const SaleLine &line) { return !line["pgpoint"].isBlank(); }); });
+}
+
 void discountLineTo(Sale &sale, Decimal percent) {
     if (percent <= 0 || percent > 100 || sale.current() < 0) return;
     sale.change([&] {

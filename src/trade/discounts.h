@@ -14,6 +14,7 @@ void discountSaleTo(Shop &shop, Sale &sale, Decimal percent);
 /// Takes an amount off the whole sale for so many points, in place of an earlier such discount. Its lines
 /// carry the points, so these go wherever the lines go.
 void discountByPoints(Shop &shop, Sale &sale, Decimal amount, Decimal points);
+void removePointsDiscount(Sale &sale);
 /// The amount of the sale without that discount.
 Decimal amountBeforePoints(const Settings &settings, const Sale &sale);
 /// The current line costs so many percent of its price.

@@ -3,12 +3,18 @@
 #include "core/numbers.h"
 #include "trade/discounts.h"
 #include "trade/ledger.h"
+#include "trade/sale_customer.h"
 
 namespace {
 enum GoodsPoints { Earns = 2, Costs = 3 }; ///< pointtype
 
 /// How often `step` fits into `whole`, cut towards zero.
 Decimal steps(Decimal whole, Decimal step) { return whole.inUnits() / step.inUnits(); }
+
+/// The walk-in customer's record gathers the points of all strangers, and none of them may spend these.
+Decimal ownPoints(const Shop &shop, const QString &customer) {
+    return isWalkIn(shop.settings, customer) ? Decimal() : balanceOf(shop.store, Balance::Points, customer);
+}
 
 Decimal pointsOfGoods(Store &store, const Sale &sale, GoodsPoints kind) {
     Decimal sum;
@@ -83,15 +89,14 @@ Decimal PointRate::pointsFor(Decimal amount, int quantityDecimals) const {
     return Decimal::ratio(amount, points, dollars, quantityDecimals).rounded(0);
 }
 
-Decimal usablePoints(Store &store, const QString &customer) {
-    return std::max(balanceOf(store, Balance::Points, customer).whole(), qint64(0));
+Decimal usablePoints(const Shop &shop, const QString &customer) {
+    return std::max(ownPoints(shop, customer).whole(), qint64(0));
 }
 
 PointOffer offerPoints(Shop &shop, const Sale &sale) {
     if (sale.lineCount() == 0) throw Refusal("S 無商品明細,故不可折扣");
-    if (balanceOf(shop.store, Balance::Points, sale.customer()) <= 0)
-        throw Refusal("S 此客戶已無點數可折抵金額!");
-    const Decimal balance = usablePoints(shop.store, sale.customer()),
+    if (ownPoints(shop, sale.customer()) <= 0) throw Refusal("S 此客戶已無點數可折抵金額!");
+    const Decimal balance = usablePoints(shop, sale.customer()),
                   byGoods = -pointsOfGoods(shop.store, sale, Costs);
     const Decimal amount = std::min(PointRate::from(shop.settings).worth(balance + byGoods),
                                     Decimal(amountBeforePoints(shop.settings, sale).whole()));
@@ -113,7 +118,7 @@ QString testPoints(Shop &shop, const Row &header) {
     const Decimal used = header["usepoint"].number();
     if (!settings.on(Setting::pts_enabled) || settings.is(Setting::pts_short_action, '0') || used <= 0)
         return {};
-    const Decimal balance = balanceOf(shop.store, Balance::Points, header["ctmno"].text());
+    const Decimal balance = ownPoints(shop, header["ctmno"].text());
     if (used <= balance) return {};
     const QString shortage = QString("W剩餘點數:%1,使用點數:%2不足%3")
                                  .arg(balance.text(1), used.text(1), (used - balance).text(1));

@@ -15,8 +15,8 @@ struct PointRate {
     Decimal pointsFor(Decimal amount, int quantityDecimals) const;
 };
 
-/// The whole points that a customer can spend; none when the balance is below 0.
-Decimal usablePoints(Store &store, const QString &customer);
+/// The whole points that a customer can spend; none when the balance is below 0, and none for a walk-in.
+Decimal usablePoints(const Shop &shop, const QString &customer);
 
 /// What the customer's points could take off a sale, in place of an earlier such discount.
 struct PointOffer {

@@ -2,6 +2,7 @@
 #include "core/numbers.h"
 #include "trade/ledger.h"
 #include "trade/new_sale.h"
+#include "trade/sale_customer.h"
 
 namespace {
 /// Empty when the prepayment gets none.
@@ -23,9 +24,7 @@ QString takeInvoiceNumber(Shop &shop, bool wanted, QDate day) {
 }
 
 void checkPrepayingCustomer(const Settings &settings, const QString &customer) {
-    if (customer.isEmpty() || customer == "9999" ||
-        customer == settings.raw(Setting::ctm_walkin_code).trimmed())
-        throw Refusal("S請選擇客戶代號後方可新增預收!");
+    if (isWalkIn(settings, customer)) throw Refusal("S請選擇客戶代號後方可新增預收!");
 }
 
 InvoiceOutput prepaymentOutput(const Settings &settings) {

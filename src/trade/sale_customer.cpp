@@ -1,7 +1,18 @@
 #include "trade/sale_customer.h"
 #include "base/big5.h"
 #include "core/identity.h"
+#include "trade/discounts.h"
 #include "trade/new_sale.h"
+
+namespace {
+/// The tenders are still there after a save that was refused.
+void stopPayingFromBalances(const Settings &settings, Sale &sale) {
+    removePointsDiscount(sale);
+    sale.set("usepoint", Decimal());
+    if (settings.on(Setting::pts_enabled)) sale.setTender(Tender::Other3, 0);
+    if (settings.on(Setting::pre_enabled)) sale.setTender(Tender::Other2, 0);
+}
+}
 
 Row findCustomer(Store &store, const QString &entry) {
     const QString key = entry.trimmed();
@@ -41,6 +52,11 @@ Row addCustomer(Shop &shop, const Row &typed) {
     return customer;
 }
 
+bool isWalkIn(const Settings &settings, const QString &customer) {
+    return customer.isEmpty() || customer == "9999" ||
+           customer == settings.raw(Setting::ctm_walkin_code).trimmed();
+}
+
 void checkMembership(const Shop &shop, const Row &customer) {
     const QDate expiry = customer["expdate"].date();
     if (shop.settings.on(Setting::ctm_check_expiry) && expiry.isValid() && expiry < shop.clock.today())
@@ -53,6 +69,7 @@ void setCustomer(Shop &shop, Sale &sale, const Row &customer) {
 }
 
 void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer) {
+    if (customer["ctmno"].text() != sale.customer()) stopPayingFromBalances(shop.settings, sale);
     // A typed business number stays, one from the record of the customer before doesn't.
     const Row before = shop.store.find("ctm", "ctmno", sale["ctmno"]);
     if (!customer["ctmidno"].isBlank() || (before && before["ctmidno"] == sale["idno"]))

@@ -12,9 +12,13 @@ Row searchCustomer(Store &store, const Row &typed, bool bySecondTelephone);
 /// Stores a customer with these fields. Refuses a code that is blank or in use.
 Row addCustomer(Shop &shop, const Row &typed);
 
+/// Whether the code stands for nobody in particular. What is on its record would be everybody's.
+bool isWalkIn(const Settings &settings, const QString &customer);
+
 /// Refuses a member whose card has expired, where the shop minds.
 void checkMembership(const Shop &shop, const Row &customer);
-/// The sale becomes this customer's; lines that stand in it keep their prices.
+/// The sale becomes this customer's; lines that stand in it keep their prices. What the customer before has
+/// paid of it with points or prepaid money is taken out.
 void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer);
 /// Both of them.
 void setCustomer(Shop &shop, Sale &sale, const Row &customer);

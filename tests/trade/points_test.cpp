@@ -4,6 +4,7 @@
 #include "trade/ledger.h"
 #include "trade/new_sale.h"
 #include "trade/prepayment.h"
+#include "trade/sale_customer.h"
 #include "trade/save.h"
 
 namespace {
@@ -174,6 +175,34 @@ TEST_F(Points, GoWhereverTheirDiscountLineGoes) {
     begin();
     sellAgain(shop, sale, stored["tradeno"].text());
     EXPECT_EQ(save().header["usepoint"].number(), 15) << "a returned discount isn't paid twice";
+}
+
+TEST_F(Points, OfStrangersCannotBeSpent) {
+    set({{S::ctm_walkin_code, "C1"}, {S::pts_short_action, "1"}});
+    begin();
+    sell("PLAIN", 1, 50);
+    EXPECT_EQ(usablePoints(shop, "C1"), 0);
+    EXPECT_EQ(refusalOf([&] { offerPoints(shop, sale); }), "S 此客戶已無點數可折抵金額!");
+    sale.set("usepoint", 5);
+    EXPECT_EQ(refusalOf([&] { save(); }), "W剩餘點數:0.0,使用點數:5.0不足5.0無法存檔");
+}
+
+TEST_F(Points, AndPrepaidMoneyAreNotTakenFromTheNextCustomerOfASale) {
+    set({{S::pts_redeem_mode, "2"}, {S::pre_enabled, "1"}});
+    shop.add("ctm", {{"ctmno", "C2"}});
+    begin();
+    sell("PLAIN", 1, 50);
+    discountByPoints(shop, sale, 10, 10);
+    sale.set("usepoint", 3);
+    sale.setTender(Tender::Other3, 3);
+    sale.setTender(Tender::Other2, 20);
+    sale.setTender(Tender::Cash, 17);
+    const auto after = [&](const char *customer) {
+        giveSaleTo(shop, sale, findCustomer(shop.store, customer));
+        return sale.total().text() + ' ' + sale.tendered().text() + ' ' + sale["usepoint"].number().text();
+    };
+    EXPECT_EQ(after("C1"), "40 40 3") << "the same card once more";
+    EXPECT_EQ(after("C2"), "50 17 0");
 }
 
 TEST_F(Points, TheirDiscountIsSplitOverTheTaxClasses) {
