@@ -108,14 +108,18 @@ void run(ScriptWindow &controls, const Shop &shop, const QString &script, const 
 
 void shareScript(QWidget &window, const QString &owner) { window.setProperty("script", owner); }
 
+void runScriptOn(const Shop &shop, QWidget &window, const QString &file) {
+    ScriptWindow controls(window);
+    run(controls, shop, readScript(file), file, std::chrono::seconds(5));
+}
+
 void runWindowScript(Shop &shop, QWidget &window) {
     if (window.objectName().isEmpty()) return;
     const QString owner = window.property("script").toString();
     const QString file = findScript(shop, "Scr_" + (owner.isEmpty() ? window.objectName() : owner));
     if (file.isEmpty()) return;
     try {
-        ScriptWindow controls(window);
-        run(controls, shop, readScript(file), file, std::chrono::seconds(5));
+        runScriptOn(shop, window, file);
     } catch (const std::exception &error) {
         shop.messages.msgbox(text("W調整程式%1有誤,請修正", "WAdjustment program %1 errors,please modify")
                                  .arg(shownPath(shop, file)) +

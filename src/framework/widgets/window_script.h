@@ -11,6 +11,8 @@ struct Shop;
 /// ooKey.NAME, in any letter case, with `caption`, `value`, `visible` and `enabled`. What is wrong with it is
 /// told to the user, and the window goes on.
 void runWindowScript(Shop &shop, QWidget &window);
+/// Any script file, with the controls of this window as ooKey. Throws std::runtime_error.
+void runScriptOn(const Shop &shop, QWidget &window, const QString &file);
 /// Makes a window run the script of that name instead of its own. An empty name changes nothing.
 void shareScript(QWidget &window, const QString &owner);
 struct ScriptName {

@@ -1,0 +1,61 @@
+// touch_example [--compact] [--server]: the library's buttons in a restaurant that lasts until the window
+// closes. With --server the rows come from the server named by TOUCH_HOST, TOUCH_USER, TOUCH_PASSWORD and
+// TOUCH_DATABASE.
+#include "all_windows.h"
+#include "core/attempt.h"
+#include "core/change_log.h"
+#include "core/server.h"
+#include "devices/real_devices.h"
+#include "framework/widgets/message_box.h"
+#include "framework/widgets/theme.h"
+#include "store/presence.h"
+#include "touch/example/example_window.h"
+#include "touch/example/restaurant.h"
+#include <QApplication>
+#include <QScreen>
+#include <QTemporaryDir>
+
+namespace {
+int run(const touch::Options &options, Messages &messages) {
+    const QTemporaryDir temporary;
+    const QDir folder(temporary.path());
+    Store store(folder.filePath("restaurant.db"), touch::tables(options.set));
+    Settings settings(folder.path());
+    Session session;
+    session.user = "waiter";
+    Clock clock;
+    ChangeLog log(folder, settings, session, clock);
+    Devices devices = realDevices(folder);
+    Presence presence(folder.path());
+    Shop shop{folder, store, settings, session, messages, clock, log, devices, presence};
+
+    fillRestaurant(store, options.set);
+    setUpRestaurant(settings);
+    if (options.onServer)
+        devices.server = devices.openServer(
+            {qEnvironmentVariable("TOUCH_HOST"), qEnvironmentVariable("TOUCH_USER"),
+             qEnvironmentVariable("TOUCH_PASSWORD"), qEnvironmentVariable("TOUCH_DATABASE")});
+
+    const WindowTable windows = allWindows();
+    ExampleWindow window({shop, windows}, options);
+    window.resize(theme::px(1024), theme::px(740));
+    window.show();
+    return QApplication::exec();
+}
+}
+
+int main(int argc, char **argv) {
+    QApplication app(argc, argv);
+    theme::apply(app, theme::scaleFor(app.primaryScreen()->size()));
+    MessageBoxes messages;
+    try {
+        return run({.set = app.arguments().contains("--compact") ? touch::ButtonSet::Compact
+                                                                 : touch::ButtonSet::Full,
+                    .onServer = app.arguments().contains("--server"),
+                    .assembles = true},
+                   messages);
+    } catch (const std::exception &problem) {
+        tellProblem(messages, nullptr, problem);
+        return 1;
+    }
+}
