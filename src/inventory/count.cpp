@@ -50,6 +50,8 @@ void takeGoods(const Shop &shop, Row &line) {
 
 void fillLine(RecordWindow &window, Row &line, const std::string &column) {
     if (column == "goodno") takeGoods(window.shop(), line);
+    // Without a warehouse the book quantity is 0, and all that was counted would be added to the stock.
+    if (column == "goodno" && line["stno"].isBlank()) line.set("stno", window.form().value("stno"));
     if (column == "goodno" || column == "stno") {
         line.set("baseqty", bookOf(window).quantity(line["stno"].text(), line["goodno"].text()));
         if (line["factqty"].isBlank()) line.set("factqty", line["baseqty"]);

@@ -53,6 +53,17 @@ struct CountWindow : StockDesk {
 };
 }
 
+TEST_F(CountWindow, ATypedLineBeginsWithTheWarehouseOfTheCount) {
+    in("chkstock", [&](RecordWindow &window) {
+        press(window, Qt::Key_A, Qt::AltModifier);
+        window.form().setValue("stno", "W1");
+        press(window, Qt::Key_F6);
+        type(window, "A\r\r\r8\r");
+        save(window);
+    });
+    EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
+}
+
 TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
     shop.settings.set(Setting::log_change_log, true);
     in("chkstock", [&](RecordWindow &window) {
