@@ -4,6 +4,7 @@
 #include "exchange/window_list.h"
 #include "framework/adjust/adjust.h"
 #include "framework/widgets/calendar.h"
+#include "framework/widgets/office_files.h"
 #include "home/window_list.h"
 #include "inventory/window_list.h"
 #include "invoice/window_list.h"
@@ -19,6 +20,7 @@ WindowTable allWindows() {
     addSetupWindows(windows);
     addAdjustmentWindows(windows);
     addCalendar(windows);
+    addSpreadsheetLookup(windows);
     addMerchandiseWindows(windows);
     addCustomerWindows(windows);
     addExchangeWindows(windows);

@@ -107,6 +107,20 @@ QString getbotno(Store &store, Document document, const QString &prefix, Draw dr
     return oneRowSeries(store, seriesOf(document), prefix.leftJustified(1, ' ', true), 5, draw);
 }
 
+QString getbotno2(Store &store, Document document, const QString &prefix, Draw draw) {
+    return oneRowSeries(store, seriesOf(document), prefix.leftJustified(1, ' ', true), 6, draw);
+}
+
+QString getbotno3(Store &store, Document document, const QString &prefix, Draw draw) {
+    return oneRowSeries(store, seriesOf(document), prefix.leftJustified(1, ' ', true), 9, draw);
+}
+
+std::optional<Document> documentCountedIn(const QString &counter) {
+    for (const Series &series : allSeries)
+        if (counter.toLower() == QLatin1String(series.counter)) return series.document;
+    return std::nullopt;
+}
+
 QString getbotnom(Store &store, Document document, const QString &prefix, Draw draw) {
     return oneRowSeries(store, seriesOf(document), prefix.leftJustified(2, ' ', true), 7, draw);
 }

@@ -30,6 +30,11 @@ QString takeSerialNumber(Store &store, const Settings &settings, Document docume
 enum class Draw { Peek, Take };
 /// One character and five digits: A00042.
 QString getbotno(Store &store, Document document, const QString &prefix, Draw draw);
+/// The same with six and with nine digits.
+QString getbotno2(Store &store, Document document, const QString &prefix, Draw draw);
+QString getbotno3(Store &store, Document document, const QString &prefix, Draw draw);
+/// The document whose last number stands in this field, such as "outseqno".
+std::optional<Document> documentCountedIn(const QString &counter);
 /// Two characters and seven digits.
 QString getbotnom(Store &store, Document document, const QString &prefix, Draw draw);
 /// A series for each period, a day or a month: prefix, period and `digits` digits.

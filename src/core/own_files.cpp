@@ -1,4 +1,5 @@
 #include "core/own_files.h"
+#include "core/search_path.h"
 #include "core/shop.h"
 #include <QFileInfo>
 #include <algorithm>
@@ -23,5 +24,7 @@ bool isOwnFile(const Shop &shop, const QString &path) {
         if (file.fileName().startsWith(name, Qt::CaseInsensitive)) return true;
     static constexpr const char *folders[] = {"data", "prg", "rpt", "bak", "upd", "lib"};
     return std::ranges::any_of(
-        folders, [&](const char *folder) { return liesIn(shop.folder.filePath(folder), path); });
+               folders, [&](const char *folder) { return liesIn(shop.folder.filePath(folder), path); }) ||
+           std::ranges::any_of(foldersOfPath(shop),
+                               [&](const QString &folder) { return liesIn(folder, path); });
 }

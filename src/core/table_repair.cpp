@@ -1,6 +1,7 @@
 #include "core/table_repair.h"
 #include "base/text.h"
 #include <QFile>
+#include <QFileInfo>
 #include <QtEndian>
 #include <algorithm>
 
@@ -73,7 +74,13 @@ int fixTable(Messages &messages, QString path, bool safetyCopy, bool showSteps,
     if (path.isEmpty()) return -1;
     if (safetyCopy) {
         const QString copy = path.chopped(4) + ".FIX";
-        QFile::remove(copy);
+        if (path.endsWith(".FIX", Qt::CaseInsensitive) || QFileInfo(path) == QFileInfo(copy)) {
+            messages.msgbox(text("W此檔案本身就是備份檔(.FIX),請先改名",
+                                 "WThis file is the safety copy (.FIX): rename it first"));
+            return -2;
+        }
+        if (QFile::exists(path))
+            QFile::remove(copy);                 // after a misspelt name, the older copy may be all there is
         if (!QFile::copy(path, copy)) return -2; // no repair without the copy that was asked for
     }
     QFile file(path);

@@ -15,7 +15,7 @@ int ufixfpt(const QString &path);
 
 /// Checks type and number of records, and tells each step when `showSteps` is on. Without a path it asks
 /// `choose` for one. Gives the number of repairs, -1 when nothing was chosen, -2 when the file can't be
-/// opened.
+/// opened, or would be its own safety copy.
 int fixTable(Messages &messages, QString path = {}, bool safetyCopy = false, bool showSteps = false,
              const std::function<QString()> &choose = {});
 

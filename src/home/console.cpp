@@ -6,6 +6,7 @@
 #include "devices/server_link.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
+#include "home/library_commands.h"
 #include "home/server_commands.h"
 #include <QDialog>
 #include <QLabel>
@@ -56,9 +57,14 @@ private:
     Then m_then;
     QString m_command;
     std::unique_ptr<Commands> m_commands;
+    LibraryCommands m_library;
 };
 
-Console::Console(const Desk &desk) : QDialog(desk.parent), m_shop(desk.shop), m_settings(desk.shop.settings) {
+Console::Console(const Desk &desk)
+    : QDialog(desk.parent)
+    , m_shop(desk.shop)
+    , m_settings(desk.shop.settings)
+    , m_library(desk.under(this)) {
     setObjectName("nvtool");
     setWindowTitle(text("參數設定管理系統", "Parameter settings management system"));
     const QString columns = "font-family: 'Noto Sans Mono CJK TC'"; // both scripts in one grid
@@ -125,7 +131,7 @@ void Console::act(char key) {
     case '1': return changeCharacter('m');
     case 'A': return changeCharacter('0');
     case 'B': return changeVariable();
-    case 'C': return runCommands();
+    case 'C': m_screen->setText(LibraryCommands::help()); return runCommands();
     case 'G': return changeTemporaryFolder();
     case 'J': return testServer();
     case 'K':
@@ -185,7 +191,8 @@ void Console::runCommands() {
         m_command = typed;
         try {
             if (!m_commands) m_commands = std::make_unique<Commands>(m_shop.store.file());
-            const std::optional<QString> answer = runServerCommand(m_shop, typed);
+            std::optional<QString> answer = runServerCommand(m_shop, typed);
+            if (!answer) answer = m_library.run(typed);
             m_screen->setText(answer ? *answer : m_commands->run(typed).text());
         } catch (const std::exception &error) {
             m_screen->setText(QString::fromUtf8(error.what()));

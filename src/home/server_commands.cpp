@@ -67,3 +67,9 @@ std::optional<QString> runServerCommand(Shop &shop, const QString &line) {
     }
     return std::nullopt;
 }
+
+QStringList serverCommandNames() {
+    QStringList names;
+    for (const auto &command : commands) names << command.name;
+    return names;
+}

@@ -1,5 +1,5 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 #include <optional>
 
 struct Shop;
@@ -13,3 +13,4 @@ struct Shop;
 ///
 /// Gives the answer to show; nothing when the line is none of them. Throws std::runtime_error.
 std::optional<QString> runServerCommand(Shop &shop, const QString &line);
+QStringList serverCommandNames();

@@ -7,6 +7,7 @@
 #include "framework/widgets/key.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
+#include "framework/widgets/window_habits.h"
 #include "framework/widgets/window_script.h"
 #include "home/installation.h"
 #include <QCloseEvent>
@@ -74,6 +75,8 @@ SignInWindow::SignInWindow(const Desk &desk) : m_desk(desk) {
     middle->addWidget(block, 0, 0, Qt::AlignCenter);
 
     runWindowScript(desk.shop, *this);
+    followHabits(desk.shop, *this);
+    addStatusBar(desk.shop, *this);
     desk.shop.log.insert(caption, text("進入處理", "Enter ther form"), "password", "");
     for (QLineEdit *field : {m_account, m_password}) field->installEventFilter(this);
     m_callerBox.emplace(desk.shop, [this] { return int(winId()); });

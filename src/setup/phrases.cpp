@@ -18,6 +18,12 @@ Rows phrasesFor(const Desk &desk, const Values &arguments) {
     return desk.shop.store.read("SELECT * FROM phrase WHERE " + condition + " ORDER BY phrasename", names);
 }
 
+/// Only those of the field's own groups.
+Rows phrasesOfGroup(const Desk &desk, const Values &arguments) {
+    return desk.shop.store.view("phrase_sv",
+                                arguments.empty() ? QString() : arguments.back().text().trimmed());
+}
+
 /// Empty lines disappear; a new line takes the next number of its group, and no number comes twice.
 void numberPhrases(RecordWindow &, const Row &, Row &group, Rows &lines) {
     std::erase_if(lines, [](const Row &line) { return line["phrasename"].isBlank(); });
@@ -65,5 +71,14 @@ void addPhraseWindows(WindowTable &windows) {
                            .columns = {{"片      語       內        容", "phrasename", 44},
                                        {"片語代號", "phraseno", 14}},
                            .rows = phrasesFor,
+                       });
+    addPicker(windows, {
+                           .name = "seekphra",
+                           .title = "片語參考檔查詢視窗",
+                           .key = "phrasename",
+                           .columns = {{"片      語       內        容", "phrasename", 44},
+                                       {"片語代號", "phraseno", 14}},
+                           .rows = phrasesOfGroup,
+                           .touch = PickerSpec::KeyCell,
                        });
 }

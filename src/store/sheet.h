@@ -11,19 +11,47 @@ bool readSheet(const QString &file, const csv::RowTaker &take);
 /// A small sheet at once.
 std::vector<QStringList> readSheet(const QString &file);
 
+/// How a cell looks, for sheets that are laid out by hand.
+struct CellLook {
+    enum Edge { Left = 1, Right = 2, Top = 4, Bottom = 8 };
+
+    std::string font = "Microsoft JhengHei";
+    int size = 11;
+    bool bold = false, italic = false;
+    bool centred = false, wrapped = false, atTop = false;
+    int edges = 0;
+    bool heavy = false; ///< the edges above and below
+    bool date = false;  ///< a Date is written as one
+
+    auto operator<=>(const CellLook &) const = default;
+};
+
 /// One cell to write. A Number or Integer stays a number, everything else is text: a code keeps its zeros.
 struct SheetCell {
     Value value;
     int decimals = 0;
     bool bold = false;
     bool right = false; ///< a text above numbers
+    CellLook look = {};
+};
+
+/// A further sheet, with figures and their chart.
+struct SheetChart {
+    enum Kind { All, Columns, Bars, Lines, Pie, Area };
+
+    QString name, caption;
+    Kind kind;
+    QStringList categories = {};
+    std::vector<std::pair<QString, std::vector<Decimal>>> series = {}; ///< a number for each category
 };
 
 struct Sheet {
     QString name = {};
-    std::vector<int> widths = {}; ///< of the columns, in letters
+    std::vector<double> widths = {}; ///< of the columns, in letters
     std::vector<std::vector<SheetCell>> rows = {};
     bool landscape = false;
+    bool gridLines = true;
+    std::vector<SheetChart> charts = {};
 };
 
 /// Writes an .xlsx file. Throws std::runtime_error.

@@ -3,43 +3,109 @@
 #include <map>
 #include <xlsxwriter.h>
 
-void writeSheet(const QString &file, const Sheet &sheet) {
-    lxw_workbook *book = workbook_new(QFile::encodeName(file));
-    lxw_worksheet *page = workbook_add_worksheet(
-        book, sheet.name.isEmpty() ? nullptr : sheet.name.left(31).toUtf8().constData());
+namespace {
+constexpr int asText = -1, asDate = -2; ///< in place of the decimals of a number
+
+lxw_worksheet *addPage(lxw_workbook *book, const QString &name) {
+    lxw_worksheet *page =
+        name.isEmpty() ? nullptr : workbook_add_worksheet(book, name.left(31).toUtf8().constData());
     if (!page) page = workbook_add_worksheet(book, nullptr); // some characters can't stand in a name
     worksheet_set_paper(page, 9);                            // A4
     worksheet_fit_to_pages(page, 1, 0);                      // as wide as the paper
+    return page;
+}
+
+lxw_format *addFormat(lxw_workbook *book, const CellLook &look, bool right, int decimals) {
+    lxw_format *format = workbook_add_format(book);
+    format_set_font_name(format, look.font.c_str());
+    format_set_font_size(format, look.size);
+    if (look.bold) format_set_bold(format);
+    if (look.italic) format_set_italic(format);
+    if (right || look.centred) format_set_align(format, right ? LXW_ALIGN_RIGHT : LXW_ALIGN_CENTER);
+    if (look.wrapped) format_set_text_wrap(format);
+    if (look.atTop) format_set_align(format, LXW_ALIGN_VERTICAL_TOP);
+    if (look.edges & CellLook::Left) format_set_left(format, LXW_BORDER_THIN);
+    if (look.edges & CellLook::Right) format_set_right(format, LXW_BORDER_THIN);
+    if (look.edges & CellLook::Top) format_set_top(format, look.heavy ? LXW_BORDER_MEDIUM : LXW_BORDER_THIN);
+    if (look.edges & CellLook::Bottom)
+        format_set_bottom(format, look.heavy ? LXW_BORDER_MEDIUM : LXW_BORDER_THIN);
+    const QByteArray number = decimals > 0 ? "#,##0." + QByteArray(decimals, '0') : QByteArray("#,##0");
+    format_set_num_format(format, decimals == asText   ? "@"
+                                  : decimals == asDate ? "yyyy/m/d"
+                                                       : number.constData());
+    return format;
+}
+
+void addCells(lxw_workbook *book, const Sheet &sheet) {
+    lxw_worksheet *page = addPage(book, sheet.name);
     if (sheet.landscape) worksheet_set_landscape(page);
+    if (!sheet.gridLines) worksheet_gridlines(page, LXW_HIDE_ALL_GRIDLINES);
     for (size_t x = 0; x < sheet.widths.size(); ++x)
         worksheet_set_column(page, lxw_col_t(x), lxw_col_t(x), sheet.widths[x], nullptr);
 
-    std::map<std::tuple<int, bool, bool>, lxw_format *> formats; // decimals, -1 for text; bold; right
+    std::map<std::tuple<int, bool, CellLook>, lxw_format *> formats;
     const auto format = [&](const SheetCell &cell, int decimals) {
-        lxw_format *&made = formats[{decimals, cell.bold, cell.right}];
-        if (made) return made;
-        made = workbook_add_format(book);
-        format_set_font_name(made, "Microsoft JhengHei");
-        format_set_font_size(made, 11);
-        if (cell.bold) format_set_bold(made);
-        if (cell.right) format_set_align(made, LXW_ALIGN_RIGHT);
-        const QByteArray number = decimals > 0 ? "#,##0." + QByteArray(decimals, '0') : QByteArray("#,##0");
-        format_set_num_format(made, decimals < 0 ? "@" : number.constData());
-        return made;
+        CellLook look = cell.look;
+        look.bold |= cell.bold;
+        lxw_format *&made = formats[{decimals, cell.right, look}];
+        return made ? made : made = addFormat(book, look, cell.right, decimals);
     };
-    for (size_t y = 0; y < sheet.rows.size(); ++y) {
-        for (size_t x = 0; x < sheet.rows[y].size(); ++x) {
+    for (lxw_row_t y = 0; y < sheet.rows.size(); ++y) {
+        for (lxw_col_t x = 0; x < sheet.rows[y].size(); ++x) {
             const SheetCell &cell = sheet.rows[y][x];
-            const bool number = cell.value.kind() >= Value::Kind::Number;
-            const auto row = lxw_row_t(y);
-            const auto column = lxw_col_t(x);
-            if (number)
-                worksheet_write_number(page, row, column, cell.value.number().text().toDouble(),
+            if (cell.value.kind() >= Value::Kind::Number)
+                worksheet_write_number(page, y, x, cell.value.number().text().toDouble(),
                                        format(cell, cell.decimals));
+            else if (cell.look.date && cell.value.date().isValid())
+                worksheet_write_number(page, y, x, double(QDate(1899, 12, 30).daysTo(cell.value.date())),
+                                       format(cell, asDate));
             else if (const QString text = cell.value.text(); !text.isEmpty())
-                worksheet_write_string(page, row, column, text.left(32767).toUtf8(), format(cell, -1));
+                worksheet_write_string(page, y, x, text.left(32767).toUtf8(), format(cell, asText));
+            else if (cell.look.edges)
+                worksheet_write_blank(page, y, x, format(cell, asText));
         }
     }
+}
+
+/// Its texts come from the cells: one handed over directly could be read as a formula.
+void addChart(lxw_workbook *book, const SheetChart &figures) {
+    static constexpr lxw_chart_type types[] = {LXW_CHART_COLUMN, LXW_CHART_BAR, LXW_CHART_LINE, LXW_CHART_PIE,
+                                               LXW_CHART_AREA};
+    constexpr int rowsOfChart = 16;
+    lxw_worksheet *page = addPage(book, figures.name);
+    const auto last = lxw_row_t(figures.categories.size());
+    const auto count = lxw_col_t(figures.series.size());
+    worksheet_set_column(page, 0, count, 14, nullptr);
+    worksheet_write_string(page, 0, 0, figures.caption.toUtf8(), nullptr);
+    for (lxw_row_t y = 1; y <= last; ++y)
+        worksheet_write_string(page, y, 0, figures.categories[y - 1].toUtf8(), nullptr);
+    for (lxw_col_t x = 1; x <= count; ++x) {
+        const auto &[name, numbers] = figures.series[x - 1];
+        worksheet_write_string(page, 0, x, name.toUtf8(), nullptr);
+        for (lxw_row_t y = 1; y <= last; ++y)
+            worksheet_write_number(page, y, x, numbers[y - 1].text().toDouble(), nullptr);
+    }
+    lxw_row_t top = 0;
+    for (int kind = SheetChart::Columns; kind <= SheetChart::Area && last > 0; ++kind) {
+        if (figures.kind != SheetChart::All && figures.kind != kind) continue;
+        lxw_chart *chart = workbook_add_chart(book, types[kind - 1]);
+        chart_title_set_name_range(chart, page->name, 0, 0);
+        for (lxw_col_t x = 1; x <= count; ++x) {
+            lxw_chart_series *series = chart_add_series(chart, nullptr, nullptr);
+            chart_series_set_name_range(series, page->name, 0, x);
+            chart_series_set_categories(series, page->name, 1, 0, last, 0);
+            chart_series_set_values(series, page->name, 1, x, last, x);
+        }
+        worksheet_insert_chart(page, top, count + 2, chart);
+        top += rowsOfChart;
+    }
+}
+}
+
+void writeSheet(const QString &file, const Sheet &sheet) {
+    lxw_workbook *book = workbook_new(QFile::encodeName(file));
+    if (!sheet.rows.empty() || sheet.charts.empty()) addCells(book, sheet);
+    for (const SheetChart &chart : sheet.charts) addChart(book, chart);
     if (const lxw_error error = workbook_close(book); error != LXW_NO_ERROR)
         throw std::runtime_error(lxw_strerror(error));
 }

@@ -333,7 +333,7 @@ void Form::lookUp(Entry &entry, bool all) {
 }
 
 void Form::addPhrase(Entry &entry) {
-    ask(entry, "lookphrase", {valueOf(entry), entry.field->phrasesOf()}, true, true);
+    ask(entry, phraseWindow(m_desk.shop.settings), {valueOf(entry), entry.field->phrasesOf()}, true, true);
 }
 
 void Form::showName(Entry &entry) {

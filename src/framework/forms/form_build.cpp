@@ -1,4 +1,5 @@
 #include "base/text.h"
+#include "framework/forms/field_extras.h"
 #include "framework/forms/form.h"
 #include "framework/forms/picture_box.h"
 #include "framework/widgets/option_group.h"
@@ -135,6 +136,7 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
         row->addWidget(entry.caption);
     }
     row->addWidget(entry.editor, field.tableName.empty() ? 1 : 2);
+    addExtras(m_desk.shop, field, entry.editor, row);
     if (const QString suffix = field.suffix ? field.suffix(m_desk.shop.settings) : QString();
         !suffix.isEmpty())
         row->addWidget(label(suffix, "caption"));

@@ -29,6 +29,9 @@ struct FormField {
     bool opensByTouch = false;   ///< and not only by its button
     bool appendsText = false;    ///< the answer of the picker joins what stands there
     bool belowLines = false;     ///< a section of totals, always in sight below a document's lines
+    bool pimemode7 = false;      ///< Chinese is typed here, see phonetic()
+    bool slides = false;         ///< see field::slider()
+    bool embeds = false;         ///< see field::photo()
     Decimals decimals = BySchema;
     Range range = Single;                           ///< Begin and End stand side by side, see field::from()
     int bytes = 0;                                  ///< width of a field that belongs to no table
@@ -65,6 +68,11 @@ struct FormField {
             f.offersPhrases = true;
             if (!group.isEmpty()) f.phraseGroup = group;
         });
+    }
+    /// Where the settings let fields switch the keyboard, the input method is on while this one has the
+    /// focus.
+    FormField phonetic() const {
+        return with([](FormField &f) { f.pimemode7 = true; });
     }
     FormField quantity() const {
         return with([](FormField &f) { f.decimals = Quantity; });
@@ -136,6 +144,11 @@ private:
     }
 };
 
+/// The window that offers phrases, opened with a field's text and its group.
+inline QString phraseWindow(const Settings &settings) {
+    return settings.is(Setting::ui_phrase_lookup_mode, '0') ? "seekphra" : "lookphrase";
+}
+
 namespace field {
 inline FormField of(FormField::Kind kind, const char *caption, const char *column) {
     FormField f;
@@ -174,6 +187,22 @@ inline FormField address(const char *caption, const char *column) {
 /// The path of a picture file, shown as the picture. opens() names the window that enlarges it.
 inline FormField picture(const char *caption, const char *column) {
     return of(FormField::Picture, caption, column).span(12);
+}
+/// A picture that is kept in the record itself, in a memo field.
+inline FormField photo(const char *caption, const char *column) {
+    FormField f = picture(caption, column);
+    f.embeds = true;
+    return f;
+}
+/// A whole number with a slider beside it.
+inline FormField slider(const char *caption, const char *column, int least, int most) {
+    FormField f = number(caption, column).between(least, most).span(12);
+    f.slides = true;
+    return f;
+}
+/// The path of a spreadsheet, which a double click opens. While it is empty, a file is chosen first.
+inline FormField spreadsheet(const char *caption, const char *column) {
+    return text(caption, column).span(12).opens("getexcel");
 }
 /// The key of the record that the window maintains.
 inline FormField key(const char *caption, const char *column) {

@@ -132,7 +132,8 @@ void Keypad::takeBack() {
 
 void Keypad::lookUpPhrase() {
     m_entry->setFocus();
-    if (const auto phrase = m_desk.open("lookphrase", {m_entry->text(), m_group})) append(phrase->text());
+    if (const auto phrase = m_desk.open(phraseWindow(m_desk.shop.settings), {m_entry->text(), m_group}))
+        append(phrase->text());
 }
 
 bool Keypad::eventFilter(QObject *watched, QEvent *event) {

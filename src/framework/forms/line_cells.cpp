@@ -214,7 +214,9 @@ void CellDelegate::lookUp(QWidget *editor) {
     if (m_model->columns[cell.column()].asks) return asked(cell);
     const FormField &field = m_model->field(cell.column());
     const bool phrase = field.picker.isEmpty() && field.offersPhrases;
-    const QString window = phrase ? "lookphrase" : field.kind == FormField::Date ? "calendar" : field.picker;
+    const QString window = phrase                          ? phraseWindow(m_model->desk.shop.settings)
+                           : field.kind == FormField::Date ? "calendar"
+                                                           : field.picker;
     if (!window.isEmpty()) choose(editor, window, phrase || field.appendsText);
 }
 

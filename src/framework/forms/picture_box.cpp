@@ -1,14 +1,19 @@
 #include "framework/forms/picture_box.h"
 #include "base/big5.h"
-#include "base/paths.h"
 #include "base/text.h"
 #include "core/attempt.h"
+#include "core/search_path.h"
+#include "framework/widgets/desktop.h"
 #include "framework/widgets/file_dialog.h"
 #include "framework/widgets/theme.h"
+#include <QBuffer>
+#include <QFileSystemWatcher>
 #include <QImageReader>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPainter>
+#include <QTemporaryFile>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -49,6 +54,12 @@ PictureBox::PictureBox(Shop &shop, int bytes, QWidget *parent)
         button("remove", "delete", text("移除圖片", "Remove the picture") + " Del", &PictureBox::remove);
     m_enlarge = button("enlarge", "look", text("放大", "Enlarge") + " +", &PictureBox::enlarge);
     column->addStretch();
+    m_typed = new QLineEdit(this);
+    m_typed->setObjectName("typed_path");
+    m_typed->setPlaceholderText(text("照片檔名", "ImagePath"));
+    m_typed->setStyleSheet("padding: 0 2px; min-height: 0"); // no higher than the name that it stands in for
+    m_typed->setFocusPolicy(Qt::ClickFocus);
+    connect(m_typed, &QLineEdit::textEdited, this, &PictureBox::typed);
     setReadOnly(true);
     setEnlarging(false);
 }
@@ -70,6 +81,52 @@ QToolButton *PictureBox::button(const char *name, const char *iconName, const QS
 void PictureBox::setReadOnly(bool readOnly) {
     m_choose->setVisible(!readOnly);
     m_remove->setVisible(!readOnly);
+    m_typed->setVisible(!readOnly && !m_edit);
+    if (m_edit) m_edit->setVisible(!readOnly);
+    if (readOnly) delete std::exchange(m_editing, nullptr);
+}
+
+void PictureBox::embed() {
+    m_edit = button("edit", "edit", text("修改", "Edit"), &PictureBox::edit);
+    static_cast<QVBoxLayout *>(layout())->insertWidget(1, m_edit, 0, Qt::AlignRight);
+    m_choose->setToolTip(text("新增", "Add") + " F2");
+    setMinimumHeight(px(190));
+    setReadOnly(m_choose->isHidden());
+}
+
+void PictureBox::typed(const QString &path) {
+    if (m_bytes > 0 && big5::width(path) > m_bytes) return m_typed->setText(m_path);
+    setPath(path);
+    emit changed();
+}
+
+void PictureBox::takeFrom(const QString &name) {
+    QFile file(name);
+    if (!file.open(QIODevice::ReadOnly) || QImageReader(name).read().isNull())
+        throw Refusal(text("S圖檔無法讀取", "SThe picture can't be read"));
+    setPath(file.readAll().toBase64());
+    emit changed();
+}
+
+/// The desktop's program gets a copy, and what it saves comes back as long as the record is being typed.
+void PictureBox::edit() {
+    const QImage picture = QImage::fromData(QByteArray::fromBase64(m_path.toLatin1()));
+    if (picture.isNull()) return;
+    delete std::exchange(m_editing, nullptr);
+    auto *watcher = new QFileSystemWatcher(this);
+    auto *copy = new QTemporaryFile(QDir::temp().filePath("photo-XXXXXX.bmp"), m_editing = watcher);
+    const bool written = copy->open() && picture.save(copy, "BMP") && copy->flush();
+    copy->close();
+    watcher->addPath(copy->fileName());
+    connect(watcher, &QFileSystemWatcher::fileChanged, this, [this, watcher](const QString &file) {
+        watcher->addPath(file); // it may have been replaced
+        try {
+            takeFrom(file);
+        } catch (const Refusal &) { // half written: the rest is told too
+        }
+    });
+    if (!written || !openOnDesktop(copy->fileName()))
+        m_shop.messages.msgbox(text("S無法開啟編輯圖片的程式", "SNo program edits pictures"));
 }
 
 void PictureBox::setEnlarging(bool possible) { m_enlarge->setVisible(possible); }
@@ -81,15 +138,18 @@ void PictureBox::setStretched(bool stretched) {
 void PictureBox::setPath(const QString &path) {
     m_path = path;
     m_picture = {};
-    setToolTip(path);
+    if (!m_edit) setToolTip(path);
+    if (!m_edit && m_typed->text() != path) m_typed->setText(path);
     update();
 }
 
 void PictureBox::choose() {
-    const auto file = chooseFile(this, {text("請選一張圖形檔:", "Choose a picture:"),
-                                        m_shop.folder.filePath("jpg"), "JPG (*.jpg *.jpeg)"});
+    const auto file =
+        chooseFile(this, {text("請選一張圖形檔:", "Choose a picture:"), m_shop.folder.filePath("jpg"),
+                          m_edit ? "BMP (*.bmp)" : "JPG (*.jpg *.jpeg)"});
     if (!file) return;
     attempt(m_shop, [&] {
+        if (m_edit) return takeFrom(*file);
         setPath(keepPicture(m_shop.folder, *file, m_bytes));
         emit changed();
     });
@@ -116,12 +176,19 @@ QRect PictureBox::frame() const {
     return rect().adjusted(0, 0, -m_choose->sizeHint().width() - px(8), -fontMetrics().height() - px(4));
 }
 
-void PictureBox::resizeEvent(QResizeEvent *) { m_picture = {}; }
+void PictureBox::resizeEvent(QResizeEvent *) {
+    m_picture = {};
+    const QRect room = frame();
+    m_typed->setGeometry(room.left(), room.bottom() + 1, room.width(), height() - room.height());
+}
 
 void PictureBox::paintEvent(QPaintEvent *) {
     const QRect room = frame();
     if (m_picture.isNull() && !m_path.isEmpty()) {
-        QImageReader reader(realPath(m_shop.folder, m_path));
+        QByteArray bytes = m_edit ? QByteArray::fromBase64(m_path.toLatin1()) : QByteArray();
+        QBuffer embedded(&bytes);
+        QImageReader reader(&embedded);
+        if (!m_edit) reader.setFileName(findTyped(m_shop, m_path));
         reader.setAutoTransform(true);
         const bool lies = reader.transformation() & QImageIOHandler::TransformationRotate90;
         const QSize limits = lies ? room.size().transposed() : room.size();
@@ -146,8 +213,9 @@ void PictureBox::paintEvent(QPaintEvent *) {
         painter.drawPixmap(place, m_picture);
     }
     painter.setPen(colour("soft"));
-    painter.drawText(QRect(room.left(), room.bottom(), room.width(), height() - room.bottom()),
-                     Qt::AlignBottom, fontMetrics().elidedText(m_path, Qt::ElideMiddle, room.width()));
+    if (!m_edit)
+        painter.drawText(QRect(room.left(), room.bottom(), room.width(), height() - room.bottom()),
+                         Qt::AlignBottom, fontMetrics().elidedText(m_path, Qt::ElideMiddle, room.width()));
     if (!hasFocus()) return;
     painter.setPen(QPen(colour("jade"), 2));
     painter.setBrush(Qt::NoBrush);

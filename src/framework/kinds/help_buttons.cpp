@@ -1,5 +1,6 @@
 #include "framework/kinds/help_buttons.h"
 #include "base/text.h"
+#include "framework/widgets/help.h"
 #include <QProcess>
 #include <QStandardPaths>
 
@@ -15,6 +16,9 @@ static void openCalculator(Shop &shop) {
 std::vector<RecordButton> helpButtons() {
     return {{"Scmdbtn1", text("計算&X", "Calculator&X"),
              [](RecordWindow &window) { openCalculator(window.shop()); }},
+            {"Scmdbtn2", text("說明&Z", "Help&Z"),
+             [](RecordWindow &window) { showHelp(window.shop(), window); }, RecordButton::Always, hasHelp,
+             text("操作說明", "Help")},
             {"Scmdbtn3", text("日曆&Y", "Calendar&Y"),
              [](RecordWindow &window) { window.desk().open("calendar"); }}};
 }

@@ -62,6 +62,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
     });
     show(m_records->first());
     setState(Editing::Browsing);
+    setHabits(*this, spec.habits);
     finishWindow(m_desk, *this, WindowSize::Full);
     if (m_spec.opened) m_spec.opened(*this);
 }
@@ -385,7 +386,9 @@ void RecordWindow::erase() {
     if (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record)) return;
     const QString question =
         text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?");
-    if (!shop().messages.ask(m_spec.deleteQuestion.isEmpty() ? question : m_spec.deleteQuestion)) return;
+    if (property("pdelask").toBool() &&
+        !shop().messages.ask(m_spec.deleteQuestion.isEmpty() ? question : m_spec.deleteQuestion))
+        return;
     const Row next = m_records->after(m_record);
     try {
         shop().store.write([&] {

@@ -6,6 +6,7 @@
 #include "framework/forms/line_grid.h"
 #include "framework/kinds/record_browser.h"
 #include "framework/widgets/command_bar.h"
+#include "framework/widgets/window_habits.h"
 #include <QDialog>
 
 class QLabel;
@@ -84,6 +85,7 @@ struct RecordSpec {
     Adjustment adjustment = {};
     /// Tables that this window, its look-ups and the windows that it opens find on the SQL Server instead.
     std::vector<ServerTable> onServer = {};
+    WindowHabits habits = {};
 };
 
 class RecordWindow : public QDialog {

@@ -1,6 +1,6 @@
 #include "framework/paper/layout_file.h"
-#include "base/paths.h"
 #include "core/devices.h"
+#include "core/search_path.h"
 #include "core/shop.h"
 #include "framework/paper/report_print.h"
 #include <QFile>
@@ -11,8 +11,21 @@ static QString fileOf(const Shop &shop, const QString &name) {
     return QFile::exists(own) ? own : ":/rpt/" + name.toLower() + ".json";
 }
 
+/// A picture that the layout names without a folder may lie on the search path.
+static ReportLayout withPicturesFound(const Shop &shop, ReportLayout layout) {
+    std::vector<ReportBand *> bands{&layout.title, &layout.pageHeader, &layout.detail, &layout.summary,
+                                    &layout.pageFooter};
+    for (ReportGroup &group : layout.groups) bands.insert(bands.end(), {&group.header, &group.footer});
+    for (ReportBand *band : bands)
+        for (ReportItem &item : band->items)
+            if (item.kind == ReportItem::Picture && item.text.parts.size() == 1)
+                if (const QString found = findOnPath(shop, item.text.parts[0].plain); !found.isEmpty())
+                    item.text.parts[0].plain = found;
+    return layout;
+}
+
 QString ownLayout(const Shop &shop, const QString &name) {
-    const QString found = findFile(shop.folder.filePath("rpt"), name + ".json");
+    const QString found = findOnPath(shop, name + ".json", "rpt");
     return found.isEmpty() ? shop.folder.filePath("rpt/" + name + ".json") : found;
 }
 
@@ -20,7 +33,7 @@ ReportLayout layoutNamed(const Shop &shop, const QString &name) {
     const QByteArray source = layoutSource(shop, name);
     if (source.isEmpty()) throw LayoutError(QStringLiteral("沒有列印格式 %1").arg(name));
     try {
-        return ReportLayout::read(source);
+        return withPicturesFound(shop, ReportLayout::read(source));
     } catch (const LayoutError &error) {
         throw LayoutError(QStringLiteral("列印格式 %1：%2").arg(name, error.text()));
     }

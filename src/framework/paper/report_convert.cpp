@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "base/text.h"
 #include "framework/paper/layout_fields.h"
+#include "framework/paper/report_xml.h"
 #include "store/rows.h"
 #include "store/sheet.h"
 #include <QFile>
@@ -386,7 +387,9 @@ bool convertReport(Report &report, ReportFormat format, const QString &name, Pag
 std::unique_ptr<Report> openSavedReport(const QString &name, const QString &folder) {
     QFile file(name);
     if (!file.open(QIODevice::ReadOnly)) throw std::runtime_error(file.errorString().toStdString());
-    const QJsonObject all = QJsonDocument::fromJson(file.readAll()).object();
+    const bool xml = name.endsWith(".xml", Qt::CaseInsensitive);
+    const QJsonObject all =
+        xml ? documentFromXml(file.readAll()) : QJsonDocument::fromJson(file.readAll()).object();
     if (all["report"].toInt() != 1)
         throw std::runtime_error(text("這不是報表文件", "This is no saved report").toStdString());
     const Rows values = unpacked(all["valuenames"].toArray(), all["values"].toArray());

@@ -276,8 +276,9 @@ void PreviewWindow::convert(const Conversion &conversion) {
 }
 
 void PreviewWindow::open() {
-    const auto file = chooseFile(this, {text("開啟報表文件檔", "Select a report to open"),
-                                        m_desk.shop.folder.path(), "RPD (*.RPD *.rpd)"});
+    const auto file =
+        chooseFile(this, {text("開啟報表文件檔", "Select a report to open"), m_desk.shop.folder.path(),
+                          "RPD (*.RPD *.rpd);;XML File (*.XML *.xml)"});
     if (!file) return;
     const auto open = [&] {
         std::shared_ptr<Report> opened = openSavedReport(*file, m_desk.shop.folder.path());

@@ -1,19 +1,20 @@
 #include "framework/printing/report_export.h"
 #include "base/text.h"
 #include "core/temporary_folder.h"
+#include "framework/printing/export_routines.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
 #include "framework/widgets/desktop.h"
 #include <QJSEngine>
+#include <QScopeGuard>
 #include <QTemporaryFile>
 
 namespace {
 SheetCell cellOf(Decimal number) { return {number, int(number.text().section('.', 1).size())}; }
 
 SheetCell cellOf(const QJSValue &value) {
-    if (value.isUndefined() || value.isNull()) return {};
-    if (!value.isNumber()) return {value.toString()};
-    return cellOf(Decimal::from(QString::number(value.toNumber(), 'f', Decimal::places)));
+    const Value read = fromScript(value);
+    return value.isNumber() ? cellOf(read.number()) : SheetCell{read};
 }
 
 /// Texts stay texts. From a comma-separated file a spreadsheet program would take 0912345678 for a number,
@@ -36,14 +37,19 @@ Sheet rawSheet(const Rows &rows) {
     return sheet;
 }
 
+QString freshFile(const Shop &shop, const QString &name, const QString &ending) {
+    QTemporaryFile file(temporaryFolder(shop).absoluteFilePath(name + "-XXXXXX" + ending));
+    file.setAutoRemove(false);
+    if (!file.open()) throw std::runtime_error(file.errorString().toStdString());
+    return file.fileName();
+}
+
 /// The file stays for the spreadsheet program.
 void showInSpreadsheet(const Shop &shop, const QString &name, const Sheet &sheet) {
-    QTemporaryFile file(temporaryFolder(shop).absoluteFilePath(name + "-XXXXXX.xlsx"));
-    if (!file.open()) throw std::runtime_error(file.errorString().toStdString());
-    const QString path = file.fileName();
-    file.close();
+    const QString path = freshFile(shop, name, ".xlsx");
+    auto halfDone = qScopeGuard([&] { QFile::remove(path); });
     writeSheet(path, sheet);
-    file.setAutoRemove(false);
+    halfDone.dismiss();
     if (!openOnDesktop(path))
         shop.messages.msgbox(text("W找不到可開啟試算表的程式,資料已存於\n",
                                   "WThere is no spreadsheet program. The data is in\n") +
@@ -62,9 +68,12 @@ void makeScript(const Shop &shop, const QString &name) {
 }
 }
 
-Sheet runExportScript(const Shop &shop, const QString &file, const ReportData &data) {
+std::vector<Sheet> runExportScript(const Desk &desk, const QString &file, const ReportData &data) {
+    ExportOutput output{
+        [&](const QString &ending) { return freshFile(desk.shop, QFileInfo(file).baseName(), ending); }};
     QJSEngine engine;
-    addLibrary(engine, shop);
+    addLibrary(engine, desk.shop);
+    addExportRoutines(engine, desk, data, output);
     QJSValue values = toScript(engine, data.values);
     values.setProperty("title", data.title);
     values.setProperty("criteria", data.criteria);
@@ -72,23 +81,29 @@ Sheet runExportScript(const Shop &shop, const QString &file, const ReportData &d
     engine.globalObject().setProperty("values", values);
 
     const QJSValue result = runScript(engine, readScript(file), file, std::chrono::seconds(30));
+    std::vector<Sheet> &books = output.books;
+    const bool listed = std::ranges::any_of(books, [](const Sheet &book) { return !book.rows.empty(); });
+    if (listed || (!result.isArray() && (output.any || !books.empty()))) return books;
     if (!result.isArray())
         throw ScriptError(text("%1：最後一個值要是陣列", "%1: the last value must be an array").arg(file));
-    Sheet sheet;
+    Sheet &sheet = books.empty() ? books.emplace_back() : books.front();
     sheet.rows.resize(result.property("length").toUInt());
     for (quint32 y = 0; y < sheet.rows.size(); ++y) {
         const QJSValue row = result.property(y);
         const quint32 cells = row.property("length").toUInt();
         for (quint32 x = 0; x < cells; ++x) sheet.rows[y].push_back(cellOf(row.property(x)));
     }
-    return sheet;
+    return books;
 }
 
 void exportRows(const Desk &desk, const ReportData &data, const QString &script) {
     const QString name = script.trimmed(), file = name + ".js";
     Messages &messages = desk.shop.messages;
-    if (const QString found = findScript(desk.shop, name); !found.isEmpty())
-        return showInSpreadsheet(desk.shop, name, runExportScript(desk.shop, found, data));
+    if (const QString found = findScript(desk.shop, name); !found.isEmpty()) {
+        for (const Sheet &sheet : runExportScript(desk, found, data))
+            showInSpreadsheet(desk.shop, name, sheet);
+        return;
+    }
     if (messages.ask(text("Y匯出格式檔未製作,檔名:", "YExport format file is not produced,filename:") + file +
                      text("  !以原始資料匯出EXCEL", "  !Export raw excel data")))
         return showInSpreadsheet(desk.shop, name, rawSheet(data.rows));

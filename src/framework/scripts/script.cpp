@@ -1,9 +1,12 @@
 #include "framework/scripts/script.h"
-#include "base/paths.h"
 #include "base/text.h"
+#include "core/search_path.h"
 #include "core/shop.h"
 #include <QFileInfo>
 #include <QJSEngine>
+#include <QMetaMethod>
+#include <QScopeGuard>
+#include <atomic>
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -13,13 +16,24 @@ namespace {
 class Watch {
 public:
     Watch(QJSEngine &engine, std::chrono::milliseconds limit)
-        : m_thread([this, &engine, limit](std::stop_token stop) {
+        : m_engine(engine)
+        , m_thread([this, limit](std::stop_token stop) {
             std::unique_lock lock(m_mutex);
-            if (m_ended.wait_for(lock, stop, limit, [] { return false; }) || stop.stop_requested()) return;
-            engine.setInterrupted(true);
-        }) {}
+            do m_ended.wait_for(lock, stop, limit, [] { return false; });
+            while (!stop.stop_requested() && (paused || renewed.exchange(false)));
+            if (!stop.stop_requested()) m_engine.setInterrupted(true);
+        }) {
+        engine.setProperty("watch", QVariant::fromValue<void *>(this));
+    }
+    ~Watch() { m_engine.setProperty("watch", {}); }
+    static Watch *of(const QJSEngine &engine) {
+        return static_cast<Watch *>(engine.property("watch").value<void *>());
+    }
+
+    std::atomic<bool> paused = false, renewed = false;
 
 private:
+    QJSEngine &m_engine;
     std::mutex m_mutex;
     std::condition_variable_any m_ended;
     std::jthread m_thread;
@@ -64,9 +78,33 @@ void checkScript(const QString &script, const QString &file) {
     if (result.isError()) throw error(name, result.property("lineNumber").toString(), result);
 }
 
-QString findScript(const Shop &shop, const QString &name) {
-    return findFile(shop.folder.filePath("prg"), name + ".js");
+void addFunctions(QJSEngine &engine, QObject *object) {
+    const QJSValue library = engine.newQObject(object);
+    const QMetaObject &functions = *object->metaObject();
+    for (int i = functions.methodOffset(); i < functions.methodCount(); ++i) {
+        const QString name = functions.method(i).name();
+        engine.globalObject().setProperty(name, library.property(name));
+    }
 }
+
+void guarded(QJSEngine &engine, const std::function<void()> &steps) try {
+    steps();
+} catch (const std::exception &problem) {
+    engine.throwError(QString::fromUtf8(problem.what()));
+}
+
+void offTheClock(QJSEngine &engine, const std::function<void()> &steps) {
+    Watch *watch = Watch::of(engine);
+    if (!watch) return steps();
+    watch->paused = true;
+    const auto back = qScopeGuard([watch] {
+        watch->renewed = true;
+        watch->paused = false;
+    });
+    steps();
+}
+
+QString findScript(const Shop &shop, const QString &name) { return findOnPath(shop, name + ".js", "prg"); }
 
 QString shownPath(const Shop &shop, const QString &file) {
     return QDir::toNativeSeparators(shop.folder.relativeFilePath(file));
@@ -95,4 +133,11 @@ QJSValue toScript(QJSEngine &engine, const Rows &rows) {
     QJSValue array = engine.newArray(uint(rows.size()));
     for (size_t i = 0; i < rows.size(); ++i) array.setProperty(quint32(i), toScript(engine, rows[i]));
     return array;
+}
+
+Value fromScript(const QJSValue &value, bool isDate) {
+    if (value.isUndefined() || value.isNull()) return {};
+    if (value.isNumber()) return Decimal::from(QString::number(value.toNumber(), 'f', Decimal::places));
+    const QDate date = isDate ? QDate::fromString(value.toString(), Qt::ISODate) : QDate();
+    return date.isValid() ? Value(date) : Value(value.toString());
 }

@@ -2,6 +2,7 @@
 #include "store/row.h"
 #include <QJSValue>
 #include <chrono>
+#include <functional>
 #include <stdexcept>
 
 class QJSEngine;
@@ -24,7 +25,16 @@ QJSValue runScript(QJSEngine &engine, const QString &text, const QString &file,
 /// Reads the script to its end without running it. Throws ScriptError.
 void checkScript(const QString &text, const QString &file);
 
-/// The file prg/NAME.js of the installation, in any letter case; empty when there is none.
+/// Makes each Q_INVOKABLE function of the object one of the script's. The object needs a parent.
+void addFunctions(QJSEngine &engine, QObject *object);
+/// For the steps of such a function: what they throw mustn't fly through the engine, and becomes an error of
+/// the script.
+void guarded(QJSEngine &engine, const std::function<void()> &steps);
+/// For one that waits for the user or a printer: that time doesn't count as the script's.
+void offTheClock(QJSEngine &engine, const std::function<void()> &steps);
+
+/// The file NAME.js in the installation's folder prg, in any letter case, or on its search path; empty when
+/// there is none.
 QString findScript(const Shop &shop, const QString &name);
 /// As messages name it: without the way to the installation.
 QString shownPath(const Shop &shop, const QString &file);
@@ -36,3 +46,5 @@ QString readScript(const QString &file);
 QJSValue toScript(const Value &value);
 QJSValue toScript(QJSEngine &engine, const Row &row);
 QJSValue toScript(QJSEngine &engine, const Rows &rows);
+/// The way back. Only the caller can know that a text is a date.
+Value fromScript(const QJSValue &value, bool isDate = false);

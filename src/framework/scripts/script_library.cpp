@@ -6,8 +6,8 @@
 #include "core/lookup.h"
 #include "core/shop.h"
 #include "framework/scripts/script.h"
+#include "framework/scripts/script_routines.h"
 #include <QJSEngine>
-#include <QMetaMethod>
 
 namespace {
 QDate dateOf(const QString &text) { return QDate::fromString(text.left(10), Qt::ISODate); }
@@ -100,12 +100,8 @@ private:
 }
 
 void addLibrary(QJSEngine &engine, const Shop &shop) {
-    const QJSValue library = engine.newQObject(new ScriptLibrary(shop, &engine));
-    const QMetaObject &functions = ScriptLibrary::staticMetaObject;
-    for (int i = functions.methodOffset(); i < functions.methodCount(); ++i) {
-        const QString name = functions.method(i).name();
-        engine.globalObject().setProperty(name, library.property(name));
-    }
+    addFunctions(engine, new ScriptLibrary(shop, &engine));
+    addRoutines(engine, shop);
 }
 
 #include "script_library.moc"

@@ -29,8 +29,13 @@ QWidget *fieldOf(QWidget *clicked) {
 
 bool showEditMenu(QWidget *clicked, QContextMenuEvent *event) {
     QWidget *field = fieldOf(clicked);
-    const auto state = stateOf(field);
-    if (!state || field->contextMenuPolicy() != Qt::DefaultContextMenu) return false;
+    auto state = stateOf(field);
+    if (state && field->contextMenuPolicy() != Qt::DefaultContextMenu) state.reset();
+    const QList<QAction *> entries =
+        clicked->isWindow() ? clicked->findChildren<QAction *>("pshortcut", Qt::FindDirectChildrenOnly)
+                            : QList<QAction *>();
+    if (!state && entries.isEmpty()) return false;
+    if (!state) state = {false, true, true}, field = clicked;
     QMenu menu(field);
     const auto add = [&](const char *chinese, const char *english, bool possible, const char *slot) {
         menu.addAction(text(chinese, english), field, [=] { QMetaObject::invokeMethod(field, slot); })
@@ -40,6 +45,8 @@ bool showEditMenu(QWidget *clicked, QContextMenuEvent *event) {
     add("複  製", "Copy", state->selected, "copy");
     add("貼 上", "Paste", !state->readOnly, "paste");
     add("全 選", "Select all", !state->empty, "selectAll");
+    if (!entries.isEmpty()) menu.addSeparator();
+    menu.addActions(entries);
     event->accept();
     menu.exec(event->globalPos());
     return true;

@@ -2,13 +2,17 @@
 #include "base/text.h"
 #include "core/change_log.h"
 #include "framework/widgets/desk.h"
+#include "framework/widgets/window_habits.h"
 #include "framework/widgets/window_script.h"
 #include <QWidget>
 
 void finishWindow(const Desk &desk, QWidget &window, WindowSize size) {
     runWindowScript(desk.shop, window);
     desk.shop.log.insert(window.windowTitle(), text("進入處理", "Enter ther form"), "Form1", {});
-    if (size == WindowSize::Full) makeFull(window);
+    followHabits(desk.shop, window);
+    if (size != WindowSize::Full) return;
+    addStatusBar(desk.shop, window);
+    makeFull(window);
 }
 
 void makeFull(QWidget &window) {

@@ -3,10 +3,13 @@
 #include "core/shop.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
+#include "framework/widgets/window_habits.h"
+#include <QAction>
 #include <QComboBox>
 #include <QJSEngine>
 #include <QLabel>
 #include <QMetaProperty>
+#include <QRegularExpression>
 
 namespace {
 /// What a script may touch of one control. Nothing else of the widget is within its reach.
@@ -70,31 +73,56 @@ public:
         for (ScriptControl *known : m_known)
             if (!known->widget->objectName().compare(name, Qt::CaseInsensitive)) return known;
         for (QWidget *widget : m_window.findChildren<QWidget *>())
-            if (!widget->objectName().compare(name, Qt::CaseInsensitive))
-                return m_known.emplace_back(new ScriptControl(widget, this));
+            if (!widget->objectName().compare(name, Qt::CaseInsensitive)) return remember(widget);
         return nullptr;
     }
     void restore() {
         for (ScriptControl *control : m_known) control->restore();
+        for (const auto &[name, value] : m_habits) m_window.setProperty(name, value);
+    }
+
+    Q_INVOKABLE bool isHabit(const QString &name) const { return ::isHabit(name.toLower()); }
+    Q_INVOKABLE QVariant habit(const QString &name) const {
+        return isHabit(name) ? m_window.property(name.toLower().toLatin1()) : QVariant();
+    }
+    Q_INVOKABLE void setHabit(const QString &name, const QVariant &value) {
+        if (!isHabit(name)) return;
+        m_habits.emplace(name.toLower().toLatin1(), habit(name));
+        m_window.setProperty(name.toLower().toLatin1(), value);
     }
 
 private:
+    /// A script may outlive a control.
+    ScriptControl *remember(QWidget *widget) {
+        ScriptControl *control = m_known.emplace_back(new ScriptControl(widget, this));
+        connect(widget, &QObject::destroyed, this, [this, control] {
+            std::erase(m_known, control);
+            delete control;
+        });
+        return control;
+    }
+
     QWidget &m_window;
     std::vector<ScriptControl *> m_known;
+    std::map<QByteArray, QVariant> m_habits; ///< as they were before
 };
 
 constexpr const char *makeKey = R"((window, unknown, locked) => new Proxy({}, {
     get(target, name) {
+        if (typeof name == 'string' && window.isHabit(name)) return window.habit(name);
         const control = typeof name == 'string' ? window.control(name) : undefined;
         if (control === null) throw new ReferenceError(unknown + name);
         return control;
     },
-    set(target, name) { throw new TypeError(locked + name); }
+    set(target, name, value) {
+        if (!window.isHabit(name)) throw new TypeError(locked + name);
+        window.setHabit(name, value);
+        return true;
+    }
 }))";
 
-void run(ScriptWindow &controls, const Shop &shop, const QString &script, const QString &file,
-         std::chrono::seconds limit) {
-    QJSEngine engine;
+void run(QJSEngine &engine, ScriptWindow &controls, const Shop &shop, const QString &script,
+         const QString &file, std::chrono::seconds limit) {
     addLibrary(engine, shop);
     QJSEngine::setObjectOwnership(&controls, QJSEngine::CppOwnership);
     const QJSValue key = engine.evaluate(makeKey).call(
@@ -104,13 +132,48 @@ void run(ScriptWindow &controls, const Shop &shop, const QString &script, const 
     engine.globalObject().setProperty("ooKey", key);
     runScript(engine, script, file, limit);
 }
+
+void tried(Shop &shop, const QString &file, const std::function<void()> &steps) try {
+    steps();
+} catch (const std::exception &error) {
+    shop.messages.msgbox(text("W調整程式%1有誤,請修正", "WAdjustment program %1 errors,please modify")
+                             .arg(shownPath(shop, file)) +
+                         '\n' + QString::fromUtf8(error.what()));
+}
+
+/// A window's script while it runs, and afterwards for as long as entries of the right click need it.
+struct LivingScript {
+    explicit LivingScript(QWidget &window) : controls(window) {}
+    ScriptWindow controls;
+    QJSEngine engine;
+};
+
+/// The command of an entry is the name of a function, never a text to evaluate.
+void addShortcuts(Shop &shop, QWidget &window, const std::shared_ptr<LivingScript> &script,
+                  const QString &file) {
+    static const QRegularExpression plainName("\\A[A-Za-z_$][\\w$]*\\z");
+    for (int i = 1; i <= 5; ++i) {
+        const QString entry = window.property("pshortcut" + QByteArray::number(i)).toString();
+        if (entry.trimmed().isEmpty()) break;
+        const auto call = [script, file, command = entry.section(u'@', 1).trimmed()] {
+            if (!plainName.match(command).hasMatch())
+                throw ScriptError(text("這不是函式的名稱:", "this is no name of a function: ") + command);
+            runScript(script->engine, command + "()", file);
+        };
+        auto *action = new QAction(entry.section(u'@', 0, 0), &window);
+        action->setObjectName("pshortcut");
+        QObject::connect(action, &QAction::triggered, action,
+                         [&shop, file, call] { tried(shop, file, call); });
+    }
+}
 }
 
 void shareScript(QWidget &window, const QString &owner) { window.setProperty("script", owner); }
 
 void runScriptOn(const Shop &shop, QWidget &window, const QString &file) {
     ScriptWindow controls(window);
-    run(controls, shop, readScript(file), file, std::chrono::seconds(5));
+    QJSEngine engine;
+    run(engine, controls, shop, readScript(file), file, std::chrono::seconds(5));
 }
 
 void runWindowScript(Shop &shop, QWidget &window) {
@@ -118,13 +181,11 @@ void runWindowScript(Shop &shop, QWidget &window) {
     const QString owner = window.property("script").toString();
     const QString file = findScript(shop, "Scr_" + (owner.isEmpty() ? window.objectName() : owner));
     if (file.isEmpty()) return;
-    try {
-        runScriptOn(shop, window, file);
-    } catch (const std::exception &error) {
-        shop.messages.msgbox(text("W調整程式%1有誤,請修正", "WAdjustment program %1 errors,please modify")
-                                 .arg(shownPath(shop, file)) +
-                             '\n' + QString::fromUtf8(error.what()));
-    }
+    const auto script = std::make_shared<LivingScript>(window);
+    tried(shop, file, [&] {
+        run(script->engine, script->controls, shop, readScript(file), file, std::chrono::seconds(5));
+    });
+    addShortcuts(shop, window, script, file);
 }
 
 std::vector<ScriptName> scriptNames(const QWidget &window) {
@@ -144,7 +205,8 @@ std::vector<ScriptName> scriptNames(const QWidget &window) {
 QPixmap previewScript(const Shop &shop, QWidget &window, const QString &script, const QString &file) {
     ScriptWindow controls(window);
     const auto restore = qScopeGuard([&] { controls.restore(); });
-    run(controls, shop, script, file, std::chrono::seconds(1)); // it may be half typed
+    QJSEngine engine;
+    run(engine, controls, shop, script, file, std::chrono::seconds(1)); // it may be half typed
     return window.grab();
 }
 

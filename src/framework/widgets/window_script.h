@@ -8,8 +8,9 @@ struct Shop;
 
 /// Runs the installation's script prg/Scr_NAME.js, if there is one, on a window that has all its controls.
 /// NAME is the window's object name; a window without one has no script. The script knows the controls as
-/// ooKey.NAME, in any letter case, with `caption`, `value`, `visible` and `enabled`. What is wrong with it is
-/// told to the user, and the window goes on.
+/// ooKey.NAME, in any letter case, with `caption`, `value`, `visible` and `enabled`. It may also set the
+/// window's habits, and stays for the entries of the right click, which call its functions. What is wrong
+/// with it is told to the user, and the window goes on.
 void runWindowScript(Shop &shop, QWidget &window);
 /// Any script file, with the controls of this window as ooKey. Throws std::runtime_error.
 void runScriptOn(const Shop &shop, QWidget &window, const QString &file);

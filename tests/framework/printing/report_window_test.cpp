@@ -178,7 +178,7 @@ TEST_F(ReportWindowTest, ExportMakesAScriptFromTheTemplateAndRunsIt) {
     const ReportData data{.layout = "rpctm",
                           .rows = {{{"ctmno", "001"}, {"pointqty", Decimal::from(u"12.5")}}},
                           .title = "客戶"};
-    const Sheet sheet = runExportScript(shop, shop.folder.filePath("prg/ex_pctm.js"), data);
+    const Sheet sheet = runExportScript(desk, shop.folder.filePath("prg/ex_pctm.js"), data).at(0);
     ASSERT_EQ(sheet.rows.size(), 4u);
     EXPECT_EQ(sheet.rows[0][0].value.text(), "客戶");
     EXPECT_EQ(sheet.rows[3][0].value.kind(), Value::Kind::Text);

@@ -1,0 +1,9 @@
+#pragma once
+#include "framework/forms/form_field.h"
+
+class QBoxLayout;
+class QWidget;
+
+/// What only few fields of a form have: a slider, the switch of the keyboard, an embedded photo. `row` holds
+/// the editor.
+void addExtras(const Shop &shop, const FormField &field, QWidget *editor, QBoxLayout *row);

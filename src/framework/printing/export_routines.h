@@ -1,0 +1,19 @@
+#pragma once
+#include "framework/printing/report_output.h"
+#include "store/sheet.h"
+
+class QJSEngine;
+
+/// What an export script has put out by its own calls.
+struct ExportOutput {
+    std::function<QString(const QString &ending)> newFile; ///< a script never names one
+    std::vector<Sheet> books = {};                         ///< still to be written
+    bool any = false;                                      ///< it has called for some output
+};
+
+/// Gives an export script xReport, getpageno, bz_rpt2pdf, Gengraph and the spreadsheet listing. The
+/// arguments must outlive the run.
+void addExportRoutines(QJSEngine &engine, const Desk &desk, const ReportData &data, ExportOutput &output);
+
+/// Asks which of so many pages shall be printed. There is no cancel; a reversed range is put in order.
+PageRange getpageno(const Desk &desk, int total);

@@ -1,0 +1,171 @@
+#include "home/library_commands.h"
+#include "base/paths.h"
+#include "base/text.h"
+#include "core/devices.h"
+#include "core/numbers.h"
+#include "core/table_repair.h"
+#include "framework/paper/layout_file.h"
+#include "framework/widgets/file_dialog.h"
+#include "framework/widgets/office_files.h"
+#include "home/server_commands.h"
+#include "store/table_code.h"
+#include <QPrinter>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QSaveFile>
+#include <QStandardPaths>
+
+namespace {
+/// A command with what follows its name.
+struct Call {
+    const Desk &desk;
+    Fax &fax;
+    QStringList words;
+
+    QString operator[](int at) const { return words.value(at); }
+    QString file(int at) const {
+        return words.value(at).isEmpty() ? QString() : realPath(desk.shop.folder, words[at]);
+    }
+    QByteArray bytes(int at) const { return QByteArray::fromHex(words.value(at).toLatin1()); }
+};
+
+[[noreturn]] void fail(const QString &why) { throw std::runtime_error(why.toStdString()); }
+
+QString done() { return text("完成", "Done"); }
+QString hex(const QByteArray &bytes) { return bytes.toHex().toUpper(); }
+
+void write(const QString &path, const QByteArray &content) {
+    QSaveFile file(path);
+    if (!QDir().mkpath(QFileInfo(path).path()) || !file.open(QIODevice::WriteOnly) ||
+        file.write(content) != content.size() || !file.commit())
+        fail(path + text(": 寫入失敗", ": can't be written"));
+}
+
+template<QString (*series)(Store &, Document, const QString &, Draw)>
+QString number(const Call &call) {
+    const std::optional<Document> document = documentCountedIn(call[0]);
+    if (!document) fail(text("沒有此序號欄位: ", "No such counter: ") + call[0]);
+    return series(call.desk.shop.store, *document, call[1], call[2] == "1" ? Draw::Take : Draw::Peek);
+}
+
+QString repair(const Call &call) {
+    const auto choose = [&] {
+        return chooseFile(call.desk.parent, {.title = text("選擇需要修復的表格", "Select need to fix table"),
+                                             .button = text("選定", "Select")})
+            .value_or(QString());
+    };
+    return QString::number(
+        fixTable(call.desk.shop.messages, call.file(0), call[1] == "1", call[2] == "1", choose));
+}
+
+QString faxStep(const Call &call, int result) {
+    const QString more = result < 0    ? call.fax.problem
+                         : result == 3 ? "njobno " + QString::number(call.fax.njobno)
+                                       : "";
+    return (QString::number(result) + ' ' + more).trimmed();
+}
+
+/// Gives the layout the paper of the reports' printer, where it names a width or a height.
+QString set92pzno(const Call &call) {
+    static const QRegularExpression paperOfLayout(R"("paper"\s*:\s*\{[^}]*\})");
+    Shop &shop = call.desk.shop;
+    if (shop.settings.is(Setting::prt_copy_paper_to_report, '0'))
+        return text("未變更: prt_copy_paper_to_report 是 0", "Unchanged: prt_copy_paper_to_report is 0");
+    layoutNamed(shop, call[0]); // tells of one that is missing or wrong
+    QString source = QString::fromUtf8(layoutSource(shop, call[0]));
+    const QRegularExpressionMatch found = paperOfLayout.match(source);
+    if (!found.hasMatch()) return text("未變更: 列印格式沒有 paper", "Unchanged: the layout names no paper");
+    const QSizeF size = shop.devices.openPrinter(shop.devices.reportPrinter.name, call[0])
+                            ->pageLayout()
+                            .fullRect(QPageLayout::Millimeter)
+                            .size();
+    QString paper = found.captured();
+    for (const auto &[key, length] : {std::pair{"width", size.width()}, std::pair{"height", size.height()}})
+        paper.replace(QRegularExpression(QString(R"("%1"\s*:\s*[\d.]+)").arg(key)),
+                      QString(R"("%1": %2)").arg(key).arg(qRound(length)));
+    write(ownLayout(shop, call[0]),
+          source.replace(found.capturedStart(), found.capturedLength(), paper).toUtf8());
+    return done();
+}
+
+/// A desktop entry that starts the target without arguments.
+QString genlnk(const Call &call) {
+    static const QRegularExpression special(R"((["`$\\]))");
+    const QString name = call[0].trimmed();
+    if (name.isEmpty() || name.contains(u'/')) fail(text("捷徑名稱有誤", "This is no name for a shortcut"));
+    QString entry = "[Desktop Entry]\nType=Application\n";
+    const auto add = [&](const char *key, QString value) {
+        if (!value.isEmpty()) entry += key + ('=' + value.replace("\\", "\\\\").replace("\n", "\\n")) + '\n';
+    };
+    add("Name", name);
+    add("Comment", text("ERP執行捷徑 2005.05.10", "ERP run path 2005.05.10"));
+    add("Exec", '"' + call.file(1).replace(special, "\\\\1").replace("%", "%%") + '"');
+    add("Icon", call.file(2));
+    add("Path", call.file(3));
+    const QString file =
+        QStandardPaths::writableLocation(QStandardPaths::DesktopLocation) + '/' + name + ".desktop";
+    write(file, entry.toUtf8());
+    QFile::setPermissions(file, QFile::permissions(file) | QFile::ExeOwner);
+    return file;
+}
+
+const struct {
+    const char *name;
+    const char *arguments; ///< those from the first [ on may be left out
+    QString (*run)(const Call &);
+} commands[] = {
+    {"getbotno2", "COUNTER PREFIX [1]", number<getbotno2>},
+    {"getbotno3", "COUNTER PREFIX [1]", number<getbotno3>},
+    {"FixTable", "[FILE COPY STEPS]", repair},
+    {"setdb_code", "FILE BIG|GB|GB2",
+     [](const Call &call) { return setdb_code(call.file(0), call[1]), done(); }},
+    {"Dec2Word", "NUMBER", [](const Call &call) { return hex(dec2word(call[0].toUShort())); }},
+    {"Word2Dec", "HEX", [](const Call &call) { return QString::number(word2dec(call.bytes(0))); }},
+    {"ToMSBLSB", "NUMBER [COUNT]",
+     [](const Call &call) {
+         return hex(tomsblsb(call[0].toLongLong(), std::clamp(call[1].toInt(), 1, 64)));
+     }},
+    {"UnMSBLSB", "HEX", [](const Call &call) { return QString::number(unmsblsb(call.bytes(0).right(7))); }},
+    {"MSFaxon", "[SERVER]", [](const Call &call) { return faxStep(call, call.fax.MSFaxon(call[0])); }},
+    {"MSFaxSetdoc", "[FILE]",
+     [](const Call &call) { return faxStep(call, call.fax.MSFaxSetdoc(call.file(0))); }},
+    {"MSFaxsend", "[NAME NUMBER FROM FAX]",
+     [](const Call &call) { return faxStep(call, call.fax.MSFaxsend(call[0], call[1], call[2], call[3])); }},
+    {"MSFaxoff", "", [](const Call &call) { return call.fax.MSFaxoff(), done(); }},
+    {"excelopen", "FILE", [](const Call &call) { return excelopen(call.file(0)), done(); }},
+    {"wordopen", "FILE", [](const Call &call) { return wordopen(call.file(0)), done(); }},
+    {"set92pzno", "LAYOUT", set92pzno},
+    {"genlnk", "NAME TARGET [ICON FOLDER]", genlnk},
+    {"help", "", [](const Call &) { return LibraryCommands::help(); }},
+};
+}
+
+std::optional<QString> LibraryCommands::run(const QString &line) {
+    const QStringList words = QProcess::splitCommand(line);
+    for (const auto &command : commands) {
+        if (words.value(0).compare(QLatin1String(command.name), Qt::CaseInsensitive) != 0) continue;
+        const qsizetype needed =
+            QString(command.arguments).section(u'[', 0, 0).split(u' ', Qt::SkipEmptyParts).size();
+        if (words.size() <= needed)
+            return text("參數不足: ", "Too few arguments: ") + command.name + ' ' + command.arguments;
+        try {
+            return command.run({desk, fax, words.mid(1)});
+        } catch (const Refusal &refusal) {
+            return refusal.text().mid(1);
+        }
+    }
+    return std::nullopt;
+}
+
+QString LibraryCommands::help() {
+    constexpr int columnWidth = 38;
+    QString lines = "SELECT, INSERT, UPDATE, DELETE        SELECT ufixdbf('FILE'), ufixfpt('FILE')\n\n";
+    bool left = true;
+    for (const auto &command : commands) {
+        const QString usage = QString(command.name) + ' ' + command.arguments;
+        lines += left ? usage.leftJustified(columnWidth) : usage + '\n';
+        left = !left;
+    }
+    return lines + text("\n\n[J] 連線之後:\n", "\n\nAfter [J] has signed on:\n") +
+           serverCommandNames().join(", ");
+}
