@@ -76,12 +76,11 @@ QString layoutFile(const Shop &shop, const QString &name) {
     return QDir::toNativeSeparators(file);
 }
 
-// An automation object is reached like a library. What is set on one of its parts is a function named after
-// the way there.
+// devices/automation_object.h tells how the calls of the next two methods are written.
 void toLabelView(MakerLibrary &document, const Shop &shop, int format, const Labels &labels) {
     if (format > 1) throw Refusal("W參數設定之條碼格式有誤,請調整參數!");
     const auto set = [&](const char *field, const QString &value) {
-        document.call("LabelFields_Item_Value", {field, value});
+        document.call("LabelFields.Item().Value=", {field, value});
     };
     document.call("Open", {layoutFile(shop, format == 0 ? "glabel.lbl" : "glabel2.lbl"), 1});
     for (const Label &label : labels) {
@@ -101,10 +100,10 @@ void toBrother(MakerLibrary &document, const Shop &shop, const Labels &labels) {
     document.call("Open", {layoutFile(shop, "lplabelg3.lbx")});
     document.call("StartPrint", {"", 16});
     for (const Label &label : labels) {
-        document.call("GetObject_Text", {"gbarcode", label.barcode});
-        document.call("GetObject_Text", {"gbarcodec", label.barcode});
-        document.call("GetObject_Text", {"goodname", label.name});
-        document.call("GetObject_Text", {"listprice", label.price});
+        document.call("GetObject().Text=", {"gbarcode", label.barcode});
+        document.call("GetObject().Text=", {"gbarcodec", label.barcode});
+        document.call("GetObject().Text=", {"goodname", label.name});
+        document.call("GetObject().Text=", {"listprice", label.price});
         document.call("PrintOut", {label.count, 16});
     }
     document.call("EndPrint");

@@ -12,7 +12,7 @@ ListColumn beginningOf(const char *caption, const char *memo) {
 /// What all lists of serial numbers show, with `more` before the remark.
 std::vector<ListColumn> columns(const std::vector<ListColumn> &more = {}) {
     std::vector<ListColumn> all{
-        {"商品序號", "sno", 18},
+        {"商品序號", "sno", 27},
         {"保固止日", "wddate", 10},
         {"商品代號", "goodno", 12},
         {.caption = "商品名稱", .characters = 16, .text = lookedUp("goods", "goodname", "goodno")},

@@ -7,11 +7,17 @@
 #include <QFile>
 #include <QRegularExpression>
 #include <QXmlStreamReader>
-#include <QtEndian>
 #include <freexl.h>
 #include <memory>
 #include <set>
 #include <zip.h>
+#ifdef Q_OS_LINUX
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/time.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#endif
 
 namespace {
 constexpr int mostRows = 1'048'576, mostColumns = 256;
@@ -42,22 +48,44 @@ void put(QStringList &row, int column, QString cell) {
     row[column] = std::move(cell);
 }
 
-/// FreeXL makes room for all cells that the sheets of a file claim to have, used or not. Each sheet says so
-/// in a record of type 0x200: first row, end row, first column, end column, 0.
-qint64 claimedCells(const QByteArray &xls) {
-    const QByteArray record("\x00\x02\x0E\x00", 4);
-    qint64 cells = 0;
-    for (qsizetype at = 0; (at = xls.indexOf(record, at)) >= 0 && at + 18 <= xls.size(); ++at) {
-        const char *data = xls.constData() + at + 4;
-        const qint64 rows = qFromLittleEndian<quint32>(data + 4),
-                     columns = qFromLittleEndian<quint16>(data + 10);
-        if (rows <= mostRows && columns <= 256 && qFromLittleEndian<quint16>(data + 12) == 0)
-            cells += rows * columns;
-    }
-    return cells;
+#ifdef Q_OS_LINUX
+/// Ends the process when it has grown too much since the first call. A limit of the system would not do:
+/// FreeXL keeps quiet about memory that it didn't get.
+void watchGrowth(int = 0) {
+    constexpr long mostKilobytes = 150'000; // 4 million cells with their texts
+    rusage used;
+    getrusage(RUSAGE_SELF, &used);
+    static const long atFirst = used.ru_maxrss;
+    if (used.ru_maxrss - atFirst > mostKilobytes) _exit(-FREEXL_INSUFFICIENT_MEMORY);
 }
 
+/// FreeXL fills memory for all cells that a file claims to have, used or not, and a damaged file can crash or
+/// hang it. So a child process opens the file first. Gives FreeXL's result.
+int trialOpening(const QByteArray &file) {
+    const pid_t child = fork();
+    if (child == 0) {
+        const rlimit seconds{20, 20}, none{0, 0};
+        setrlimit(RLIMIT_CPU, &seconds);
+        setrlimit(RLIMIT_CORE, &none);
+        watchGrowth();
+        signal(SIGPROF, watchGrowth);
+        const itimerval often{{0, 2000}, {0, 2000}};
+        setitimer(ITIMER_PROF, &often, nullptr);
+        const void *book = nullptr;
+        _exit(-freexl_open(file, &book));
+    }
+    if (child < 0) return FREEXL_INSUFFICIENT_MEMORY;
+    int status = 0;
+    while (waitpid(child, &status, 0) < 0 && errno == EINTR) continue;
+    return WIFEXITED(status) ? -WEXITSTATUS(status) : FREEXL_CRAFTED_FILE;
+}
+#else
+int trialOpening(const QByteArray &) { return FREEXL_OK; }
+#endif
+
 bool readXls(const QString &file, const csv::RowTaker &take) {
+    if (const int tried = trialOpening(QFile::encodeName(file)); tried != FREEXL_OK)
+        refuse(file, tried == FREEXL_INSUFFICIENT_MEMORY ? tooLarge() : notASheet());
     const void *book = nullptr;
     const int opened = freexl_open(QFile::encodeName(file), &book);
     const std::unique_ptr<const void, decltype(&freexl_close)> closing(book, &freexl_close);
@@ -247,7 +275,6 @@ bool readSheet(const QString &name, const csv::RowTaker &take) {
     if (file.size() > mostBytes) refuse(name, tooLarge());
     if (file.peek(4) == "PK\x03\x04") return Book(name).readFirstSheet(take);
     if (file.peek(4) != "\xD0\xCF\x11\xE0") refuse(name, notASheet());
-    if (claimedCells(file.readAll()) > mostCells) refuse(name, tooLarge());
     return readXls(name, take);
 }
 

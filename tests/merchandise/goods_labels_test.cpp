@@ -1,8 +1,31 @@
 #include "base/big5.h"
+#include "devices/automation_object.h"
 #include "support/whole_program.h"
 #include "trade/goods_code.h"
 
 namespace {
+/// Notes what is done with it and with its parts.
+struct NotingObject : AutomationObject {
+    explicit NotingObject(QStringList &done, const QString &way = {}) : done(done), way(way) {}
+    std::unique_ptr<AutomationObject> part(const QString &name, Arguments arguments) override {
+        return std::make_unique<NotingObject>(done, way + name + '(' + written(arguments) + ").");
+    }
+    void call(const QString &method, Arguments arguments) override {
+        done << way + method + '(' + written(arguments) + ')';
+    }
+    void set(const QString &property, Arguments value) override {
+        done << way + property + '=' + written(value);
+    }
+    static QString written(Arguments arguments) {
+        QStringList texts;
+        for (const auto &each : arguments)
+            texts << (each.index() == 0 ? QString::number(std::get<int>(each)) : std::get<QString>(each));
+        return texts.join(u',');
+    }
+    QStringList &done;
+    QString way;
+};
+
 struct GoodsLabelsTest : WholeProgram {
     GoodsLabelsTest() {
         shop.settings.set(Setting::label_barcode_source, 1);
@@ -95,7 +118,7 @@ TEST_F(GoodsLabelsTest, EachLibraryGetsItsCalls) {
         int calls;
         QStringList some; ///< in their order
     } cases[] = {
-        {1, "Lblvw.Document", 5, {"LabelFields_Item_Value(goodname, " + name + ")", "PrintLabel(2)"}},
+        {1, "Lblvw.Document", 5, {"LabelFields.Item().Value=(goodname, " + name + ")", "PrintLabel(2)"}},
         {3,
          "WINPPLA.dll",
          8,
@@ -111,7 +134,10 @@ TEST_F(GoodsLabelsTest, EachLibraryGetsItsCalls) {
          9,
          {"openport(P1)", "windowsfont(25, 105, 25, 0, 0, 0, 細明體, " + name + ")", "printlabel(1, 2)",
           "closeport()"}},
-        {7, "bpac.Document", 9, {"GetObject_Text(gbarcodec, 4710000000016)", "PrintOut(2, 16)", "Close()"}},
+        {7,
+         "bpac.Document",
+         9,
+         {"GetObject().Text=(gbarcodec, 4710000000016)", "PrintOut(2, 16)", "Close()"}},
     };
     for (const auto &c : cases) {
         use(c.method);
@@ -123,6 +149,32 @@ TEST_F(GoodsLabelsTest, EachLibraryGetsItsCalls) {
         calls.removeIf([&](const QString &call) { return !c.some.contains(call); });
         EXPECT_EQ(calls, c.some);
     }
+}
+
+TEST_F(GoodsLabelsTest, LabelProgramsGetTheirFieldsThroughTheirObjects) {
+    write("rpt/glabel2.lbl", "");
+    write("rpt/lplabelg3.lbx", "");
+    QStringList done;
+    shop.devices.openLibrary = [&](const QString &) {
+        return asLibrary(std::make_unique<NotingObject>(done));
+    };
+    use(1);
+    shop.settings.set(Setting::label_format, 1);
+    EXPECT_EQ(print(), "");
+    EXPECT_EQ(
+        done,
+        (QStringList{"Open(" + shop.folder.filePath("rpt/glabel2.lbl") + ",1)",
+                     "LabelFields().Item(goodno).Value=A", "LabelFields().Item(gbarcode).Value=4710000000016",
+                     "LabelFields().Item(listprice).Value=35.0", "LabelFields().Item(spec).Value=　",
+                     "LabelFields().Item(size1).Value=　", "PrintLabel(2)"}));
+    done.clear();
+    use(7);
+    EXPECT_EQ(print(), "");
+    EXPECT_EQ(done,
+              (QStringList{"Open(" + shop.folder.filePath("rpt/lplabelg3.lbx") + ")", "StartPrint(,16)",
+                           "GetObject(gbarcode).Text=4710000000016",
+                           "GetObject(gbarcodec).Text=4710000000016", "GetObject(goodname).Text=茶,\"冷\" 泡",
+                           "GetObject(listprice).Text=35.0", "PrintOut(2,16)", "EndPrint()", "Close()"}));
 }
 
 TEST_F(GoodsLabelsTest, DataFilesGoToTheirPrograms) {

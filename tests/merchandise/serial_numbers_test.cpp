@@ -3,6 +3,7 @@
 #include "support/whole_program.h"
 #include "trade/add_goods.h"
 #include <QComboBox>
+#include <QHeaderView>
 #include <QTableView>
 
 namespace {
@@ -144,6 +145,7 @@ TEST_F(SerialNumbersTest, AreFoundByWhatIsKnownOfThem) {
         order->setFocus();
         for (int i = 0; i < 4; ++i) press(list, Qt::Key_Down); // by supplier
         QTest::keyClicks(list.findChild<QLineEdit *>("search"), "V");
+        EXPECT_EQ(list.findChild<QTableView *>()->horizontalHeader()->sortIndicatorSection(), 6);
         picture(list, "lookpdsnbrs");
         click(list, "確定");
     });

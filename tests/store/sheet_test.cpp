@@ -70,6 +70,16 @@ TEST_F(SheetFile, ASmallFileStaysSmallInMemory) {
     EXPECT_THROW(readSheet(sourceFile("tests/store/files/huge.xls")), std::runtime_error);
 }
 
+TEST_F(SheetFile, ASheetThatClaimsAllCellsIsRefusedHoweverItSaysSo) {
+    QFile saved(sourceFile("tests/store/files/saved.xls"));
+    ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
+    QByteArray xls = saved.readAll();
+    // The record of the sheet's size: 65,535 rows, 256 columns, and a spare word that is usually 0.
+    xls.replace(xls.indexOf(QByteArray::fromHex("00020e00")) + 4, 14,
+                QByteArray::fromHex("00000000 ffff0000 0000 0001 0100"));
+    EXPECT_THROW(read(xls), std::runtime_error);
+}
+
 TEST_F(SheetFile, RefusesWhatIsNone) {
     EXPECT_THROW(read("PK\x03\x04 nothing"), std::runtime_error);
     EXPECT_THROW(read("\xD0\xCF\x11\xE0 nothing"), std::runtime_error);

@@ -4,13 +4,42 @@
 #include "framework/forms/name_check.h"
 #include "framework/widgets/theme.h"
 #include <QComboBox>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPainter>
 #include <QScrollBar>
+#include <QStyledItemDelegate>
 #include <QTableView>
 
 using namespace theme;
+
+namespace {
+/// The cells of a column by which the list can be sorted: light green while it is.
+class SortCells : public QStyledItemDelegate {
+public:
+    explicit SortCells(QTableView *view) : QStyledItemDelegate(view), m_header(view->horizontalHeader()) {}
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option,
+               const QModelIndex &cell) const override {
+        QStyleOptionViewItem look = option;
+        look.textElideMode = Qt::ElideMiddle; // long codes differ at their end
+        if (cell.column() == m_header->sortIndicatorSection()) {
+            painter->fillRect(option.rect, QColor(0xD5, 0xEE, 0xDC));
+            look.features &= ~QStyleOptionViewItem::Alternate;
+        }
+        QStyledItemDelegate::paint(painter, look, cell);
+    }
+
+private:
+    const QHeaderView *m_header;
+};
+
+int placeOf(const PickerSpec &spec, const std::string &field) {
+    return int(std::ranges::find(spec.columns, field, &ListColumn::field) - spec.columns.begin());
+}
+}
 
 Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
     : Dialog(opener, spec.name, spec.title, spec.script)
@@ -43,9 +72,13 @@ Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
 QWidget *Picker::makeSearch() {
     m_order = new QComboBox;
     m_order->setObjectName("order");
-    for (const std::string &field : m_spec.sorts)
-        m_order->addItem(std::ranges::find(m_spec.columns, field, &ListColumn::field)->caption,
-                         QString::fromStdString(field));
+    for (const std::string &field : m_spec.sorts) {
+        const int column = placeOf(m_spec, field);
+        m_order->addItem(m_spec.columns.at(column).caption, column);
+        m_view->setItemDelegateForColumn(column, new SortCells(m_view));
+    }
+    m_view->horizontalHeader()->setSortIndicatorShown(true);
+    m_view->horizontalHeader()->setSectionsClickable(false);
     m_search = new QLineEdit;
     m_search->setObjectName("search");
     connect(m_order, &QComboBox::activated, this, &Picker::sort);
@@ -62,7 +95,8 @@ QWidget *Picker::makeSearch() {
 }
 
 void Picker::sort() {
-    const std::string field = m_order->currentData().toString().toStdString();
+    const int column = m_order->currentData().toInt();
+    const std::string &field = m_spec.columns[column].field;
     Rows rows = m_list->rows();
     std::ranges::stable_sort(rows, [&](const Row &a, const Row &b) {
         const Value &first = a[field], &second = b[field];
@@ -70,20 +104,19 @@ void Picker::sort() {
         return big5::compareUtf8(first.text().toStdString(), second.text().toStdString()) < 0;
     });
     m_list->setRows(std::move(rows));
+    m_view->horizontalHeader()->setSortIndicator(column, Qt::AscendingOrder);
+    m_search->clear();
     search();
 }
 
 /// Goes to the first row that is not before the text.
 void Picker::search() {
     const std::string typed = m_search->text().trimmed().toStdString();
-    const auto column = std::ranges::find(m_spec.columns, m_order->currentData().toString().toStdString(),
-                                          &ListColumn::field);
+    const int column = m_order->currentData().toInt();
     int at = 0;
-    const auto shown = [&] {
-        return m_list->index(at, int(column - m_spec.columns.begin())).data().toString().toStdString();
-    };
+    const auto shown = [&] { return m_list->index(at, column).data().toString().toStdString(); };
     while (at < m_list->size() - 1 && big5::compareUtf8(shown(), typed) < 0) ++at;
-    m_view->selectRow(at);
+    m_view->setCurrentIndex(m_list->index(at, column));
 }
 
 std::optional<Row> Picker::choose() {
