@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QDialog>
+#include <QTimer>
 #include <gtest/gtest.h>
 
 /// What a window throws, for a wrong field name say, fails the test with its text and closes the dialogs.
@@ -15,9 +16,21 @@ public:
     }
 };
 
+/// inDialog() waits on a timer of the application. One that still runs when its test ends has checked
+/// nothing.
+class ForgottenSteps : public testing::EmptyTestEventListener {
+    void OnTestEnd(const testing::TestInfo &) override {
+        for (QTimer *timer : qApp->findChildren<QTimer *>(Qt::FindDirectChildrenOnly)) {
+            if (timer->isActive()) ADD_FAILURE() << "steps were left for a dialog that never opened";
+            delete timer;
+        }
+    }
+};
+
 int main(int argc, char **argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
     Application app(argc, argv);
+    testing::UnitTest::GetInstance()->listeners().Append(new ForgottenSteps);
     return RUN_ALL_TESTS();
 }

@@ -55,11 +55,11 @@ std::vector<ListColumn> columns() {
     const auto amount = [](const Shop &shop, const Row &line) {
         return amountText(shop.settings, SaleLine(line).amount(SaleRules::from(shop.settings)));
     };
-    return {{"銷貨單號", "tradeno", 10},
+    return {{"銷貨單號", "tradeno", 11},
             {"銷貨日期", "tradedate", 9},
             from("發票號碼", 11, "outp", "recpno", "tradeno"),
             from("統一編號", 8, "outp", "idno", "tradeno"),
-            from("貨品名稱", 20, "goods", "goodname", "goodno"),
+            from("貨品名稱", 19, "goods", "goodname", "goodno"),
             {"備註", "rem", 8},
             {"數量", "tradeqty", 5, ListColumn::Quantity},
             {"單價", "saleprice", 7, ListColumn::Price},

@@ -39,7 +39,8 @@ std::optional<Value> showWriteOff(const Desk &desk, const Values &) {
         Criteria{criterion::period("銷貨期間 從", nullptr),
                  lookup("客戶代號", "ctmno", "seekctm", "ctm").shows("ctmname").width(10).span(12)}));
     form->setState(Editing::Changing);
-    const std::vector<LineColumn> columns{{text("銷貨單號", "tradeno").readOnly()},
+    auto *above = dialog.add(new ButtonRow);
+    const std::vector<LineColumn> columns{{text("銷貨單號", "tradeno").readOnly(), 12},
                                           {date("銷貨日期", "tradedate").readOnly()},
                                           {text("客戶代號", "ctmno").readOnly()},
                                           {text("客戶名稱", ""), 18, lookedUp("ctm", "ctmname", "ctmno")},
@@ -62,12 +63,13 @@ std::optional<Value> showWriteOff(const Desk &desk, const Values &) {
         shop.messages.msgbox("S沖帳完成");
         form->focusFirst();
     };
+    QPushButton *searching = above->add("查　詢(&Q)", "&Query", search);
+    searching->setObjectName("search");
+    above->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(shop); });
+    above->stretch();
     addPagingButtons(*dialog.buttons, grid->findChild<QTableView *>());
-    dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(shop); });
     dialog.buttons->stretch();
     dialog.buttons->add("離　開", "Close", [&] { dialog.reject(); });
-    QPushButton *searching = dialog.buttons->add("查　詢(&Q)", "&Query", search);
-    searching->setObjectName("search");
     dialog.buttons->addMain("存　檔(&S)", "&Save", save)->setObjectName("save");
     searching->setDefault(true); // Enter behind the last criterion
     dialog.resize(theme::px(1000), theme::px(720));

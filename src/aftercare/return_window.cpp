@@ -35,19 +35,19 @@ std::vector<LineColumn> columns() {
     const auto amount = [](const Shop &shop, const Row &line) {
         return amountText(shop.settings, SaleLine(line).amount(SaleRules::from(shop.settings)));
     };
-    return {{field::text("銷貨單號", "tradeno").readOnly(), 10},
+    return {{field::text("銷貨單號", "tradeno").readOnly(), 11},
             {date("銷貨日期", "tradedate").readOnly(), 9},
             {field::text("客戶名稱", ""), 8, lookedUp("ctm", "ctmname", "ctmno")},
             {field::text("貨品名稱", ""), 14, goods},
-            {number("數量", "tradeqty").quantity().readOnly(), 4},
+            {number("數量", "tradeqty").quantity().readOnly(), 6},
             {number("單價", "saleprice").price().width(14), 5},
             {number("小計", ""), 6, amount},
             {number("退貨數", "tradeqty2").quantity(), 6},
             {check("選取", "chomark"), 4},
             {field::text("班別", "schno").readOnly(), 4},
-            {field::text("收銀人員", "salesno").readOnly(), 7},
-            {number("分攤折讓", "bdiscount").amount().width(14), 7},
-            {number("本單折讓", "discount").amount().readOnly(), 8}};
+            {field::text("收銀人員", "salesno").readOnly(), 6},
+            {number("分攤折讓", "bdiscount").amount().width(14), 6},
+            {number("本單折讓", "discount").amount().readOnly(), 6}};
 }
 
 /// Finds what was sold and takes it back. It saves at most once.
@@ -100,9 +100,9 @@ private:
 
     void watchGrid() {
         m_view = m_grid->findChild<QTableView *>();
+        // Whatever cell is touched: a whole return must never take another sale than the one that is marked.
         const auto choose = [this](const QModelIndex &cell) {
-            if (cell.isValid() && cell.column() == Number)
-                m_form->setValue("tradeno", m_grid->lines()[cell.row()]["tradeno"]);
+            if (cell.isValid()) m_form->setValue("tradeno", m_grid->lines()[cell.row()]["tradeno"]);
         };
         connect(m_view, &QTableView::clicked, this, choose);
         connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, choose);

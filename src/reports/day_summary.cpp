@@ -51,9 +51,13 @@ DaySummary daySummary(const Shop &shop, QDate day, const std::optional<QString> 
         sales = sales &&
                 Condition{"o.schno = ?", {big5::fit(*shift, schema::table("outp")->field("schno")->width)}};
     const QString decimals = QString::number(shop.settings.number(Setting::sys_amount_decimals));
-    const Rows kinds = kindsOf(shop.store, sales, decimals);
+    Rows kinds;
+    Row totals;
+    shop.store.readTogether([&] { // or another till's sale could be in the totals and not in the goods
+        kinds = kindsOf(shop.store, sales, decimals);
+        totals = totalsOf(shop.store, sales, decimals);
+    });
     if (kinds.empty()) throw Refusal("S 查無資料");
-    const Row totals = totalsOf(shop.store, sales, decimals);
     const Decimal pettyCash =
         shop.store.readValue("SELECT pettycash FROM company ORDER BY id LIMIT 1").number();
     const Decimal drawer = totals["ncashpay"].number() - totals["nretcash"].number() + pettyCash;

@@ -40,6 +40,7 @@ TEST_F(ReceivablesTest, PaymentsAreWrittenOffAllOrNone) {
         QCoreApplication::processEvents();
         type(window, "100");
         picture(window, "cashin-listed");
+        EXPECT_LE(window.width(), 1024);
         voidSale(shop, "A2");
         click(window, "save");
         EXPECT_EQ(shop.messages.last(), "S 銷貨單 A2 已被作廢或刪除,請重新查詢");
@@ -70,4 +71,16 @@ TEST_F(ReceivablesTest, EachDebtorGetsAStatementWhateverCalendarTheMonthsAreIn) 
 
     EXPECT_EQ(printed("pctmde3", {{"xbctmno", "C3"}, {"xectmno", "C1"}}), "");
     EXPECT_EQ(shop.messages.last(), "S無此查詢資料");
+}
+
+TEST_F(ReceivablesTest, F4StopsBeforeTheNextStatement) {
+    charge("A1", "C1", "011503", 10, 0);
+    charge("B1", "C2", "011503", 55, 0);
+    shop.devices.openPrinter = [](const QString &name, const QString &title) {
+        press(*QApplication::activeModalWidget(), Qt::Key_F4);
+        return openPrinter(name, title);
+    };
+    const QString paper = printed("pctmde3", {{"lcmonthsec", "011503"}});
+    EXPECT_TRUE(holds(paper, {"福滿堂"}));
+    EXPECT_FALSE(paper.contains("早餐店"));
 }

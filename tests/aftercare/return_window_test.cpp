@@ -31,11 +31,14 @@ struct ReturnWindowTest : testing::Test, ReportDesk {
         });
         press(*screen, Qt::Key_3, Qt::AltModifier);
     }
-    static void chooseFirstSale(QWidget &window) {
-        click(window, "search");
+    static void touch(QWidget &window, int row, int column) {
         auto *view = window.findChild<QTableView *>();
         QTest::mouseClick(view->viewport(), Qt::LeftButton, {},
-                          view->visualRect(view->model()->index(0, 0)).center());
+                          view->visualRect(view->model()->index(row, column)).center());
+    }
+    static void chooseFirstSale(QWidget &window) {
+        click(window, "search");
+        touch(window, 0, 0);
     }
     Row lastStored() { return shop.store.readOne("SELECT * FROM outp ORDER BY id DESC"); }
 };
@@ -94,4 +97,15 @@ TEST_F(ReturnWindowTest, ReopensOnlyAfterTheSaveAndKeepsFourDigitsOfTheCard) {
               "A00002 -800 -500 -300 4445 1");
     EXPECT_EQ(screen->sale().lineCount(), 2);
     EXPECT_EQ(screen->sale().amount(), Decimal(800));
+}
+
+TEST_F(ReturnWindowTest, AWholeReturnTakesTheSaleWhoseRowWasTouchedLast) {
+    const QString second = sell(shop, {{"G3", 1, 40}});
+    inReturns([&](QWidget &window) {
+        chooseFirstSale(window);
+        touch(window, 2, 3);
+        inDialog([](QWidget &refund) { click(refund, "ok"); });
+        click(window, "returnWhole");
+    });
+    EXPECT_EQ(lastStored()["mtradeno"].text(), second);
 }

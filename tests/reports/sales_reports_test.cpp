@@ -175,3 +175,14 @@ TEST_F(SalesReportsTest, MovementsOfOneGoodsRunOnFromItsOpeningStock) {
     EXPECT_EQ(printed("pgio", {{"lcgoodno", "G8"}}), "");
     EXPECT_EQ(shop.messages.last(), "W無此資料");
 }
+
+TEST(ShiftPicker, TheNumberedOneAnswersTheCodeAndListsByName) {
+    ReportDesk office;
+    office.shop.add("possch", {{"schno", "01"}, {"schname", "晚班"}});
+    office.shop.add("possch", {{"schno", "02"}, {"schname", "早班"}});
+    inDialog([](QWidget &picker) {
+        picture(picker, "seekpossch2");
+        press(picker, Qt::Key_Return);
+    });
+    EXPECT_EQ(office.desk.open("seekpossch2", {0, 0}), Value("02"));
+}
