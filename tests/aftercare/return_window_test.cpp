@@ -99,6 +99,17 @@ TEST_F(ReturnWindowTest, ReopensOnlyAfterTheSaveAndKeepsFourDigitsOfTheCard) {
     EXPECT_EQ(screen->sale().amount(), Decimal(800));
 }
 
+TEST_F(ReturnWindowTest, ATouchBesideTheLittleBoxTicksItToo) {
+    inReturns([&](QWidget &window) {
+        click(window, "search");
+        auto *view = window.findChild<QTableView *>();
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, {},
+                          view->visualRect(view->model()->index(1, 8)).bottomRight() - QPoint(2, 2));
+        click(window, "returnLines");
+    });
+    EXPECT_EQ(lastStored()["cashpay"].number(), Decimal(-300));
+}
+
 TEST_F(ReturnWindowTest, AWholeReturnTakesTheSaleWhoseRowWasTouchedLast) {
     const QString second = sell(shop, {{"G3", 1, 40}});
     inReturns([&](QWidget &window) {

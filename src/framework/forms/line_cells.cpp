@@ -233,6 +233,16 @@ void CellDelegate::choose(QWidget *editor, const QString &window, bool appends) 
     if (!appends) leave(editor, 1);
 }
 
+/// A finger misses the little box, so all of its cell ticks.
+bool CellDelegate::editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &cell,
+                               const QModelIndex &index) {
+    if (event->type() != QEvent::MouseButtonRelease || !(index.flags() & Qt::ItemIsUserCheckable) ||
+        static_cast<QMouseEvent *>(event)->button() != Qt::LeftButton)
+        return QStyledItemDelegate::editorEvent(event, model, cell, index);
+    const bool ticked = index.data(Qt::CheckStateRole).toInt() == Qt::Checked;
+    return model->setData(index, ticked ? Qt::Unchecked : Qt::Checked, Qt::CheckStateRole);
+}
+
 bool CellDelegate::eventFilter(QObject *watched, QEvent *event) {
     auto *editor = static_cast<QWidget *>(watched);
     if (event->type() == QEvent::FocusOut) {

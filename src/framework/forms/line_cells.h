@@ -64,6 +64,8 @@ public:
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
+    bool editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &cell,
+                     const QModelIndex &index) override;
 
 private:
     QString fill(const QModelIndex &index, const QWidget *editor) const;
