@@ -16,7 +16,8 @@ struct ServerTable {
 /// handed it reads and writes them with the usual calls and the usual SQL; the other tables stay the shop's.
 ///
 /// Every read asks the server. The changes of one write() are sent when it commits, in one transaction there;
-/// when the server refuses them, nothing is stored on either side. A failure is a StoreError.
+/// when the server refuses them, nothing is stored on either side. A failure is a StoreError. The shop's
+/// file stays free meanwhile, unless that write() also uses one of its own tables.
 class ShopOnServer {
 public:
     /// Throws a Refusal when the server doesn't answer for one of the tables.

@@ -1,6 +1,7 @@
 #include "exchange/store_side.h"
 #include "store/rows.h"
 #include "store/slices.h"
+#include "trade/ledger.h"
 #include <algorithm>
 
 /// By name: an installation of a later version has fields that this one doesn't know.
@@ -62,10 +63,11 @@ void followStockUnits(Row &line, const Row &old, const Row &came) {
 
 class StoreTarget : public Target {
 public:
-    StoreTarget(Store &store, const DataKind &kind, bool replace)
+    StoreTarget(Store &store, const DataKind &kind, bool replace, QDate today)
         : m_store(store)
         , m_kind(kind)
-        , m_replace(replace) {}
+        , m_replace(replace)
+        , m_today(today) {}
 
     void take(Record record) override { m_records.push_back(std::move(record)); }
 
@@ -75,6 +77,7 @@ public:
         m_store.write([&] {
             if (m_kind.whole()) return replaceTable();
             for (const Record &record : m_records) write(record);
+            for (const auto &[customer, day] : m_firstSales) reopenBalances(m_store, customer, day, m_today);
         });
     }
 
@@ -102,6 +105,21 @@ private:
         else
             m_store.insert(m_kind.table, record.head);
         if (m_kind.lines) writeLines(record);
+        if (m_kind.number == kinds::Customers) openBalances(record.head);
+        if (m_kind.number == kinds::Sales) noteSale(record.head);
+    }
+
+    void openBalances(const Row &customer) {
+        for (const auto &[field, balance] :
+             {std::pair("pointqty", Balance::Points), {"prepay", Balance::Prepaid}})
+            if (customer.has(field)) openImportedBalance(m_store, balance, customer["ctmno"].text(), m_today);
+    }
+
+    void noteSale(const Row &sale) {
+        if (!sale.has("ctmno") || sale["ctmno"].isBlank()) return;
+        const QDate day = sale["tradedate"].date();
+        QDate &first = m_firstSales.try_emplace(sale["ctmno"].text(), day).first->second;
+        first = std::min(first, day);
     }
 
     void writeLines(const Record &record) {
@@ -140,10 +158,12 @@ private:
     Store &m_store;
     const DataKind &m_kind;
     const bool m_replace;
+    const QDate m_today;
+    std::map<QString, QDate> m_firstSales; ///< of those that were written, by customer
     std::vector<Record> m_records;
 };
 }
 
 std::unique_ptr<Target> StoreSide::target(const DataKind &kind, bool replace) {
-    return std::make_unique<StoreTarget>(m_store, kind, replace);
+    return std::make_unique<StoreTarget>(m_store, kind, replace, m_today);
 }

@@ -7,7 +7,7 @@
 /// steps, so that its tills go on selling.
 class StoreSide : public Source {
 public:
-    explicit StoreSide(const QString &file) : m_store(file) {}
+    StoreSide(const QString &file, QDate today) : m_store(file), m_today(today) {}
 
     /// Leaves this field out of what is read.
     void withhold(std::string table, std::string field) {
@@ -17,6 +17,7 @@ public:
 
     /// Gathers the records and writes them all in one transaction; nothing is posted. A record that is here
     /// already is left alone or, with `replace`, takes the fields that came and keeps the others.
+    /// Balances that come with a customer get their opening entries.
     std::unique_ptr<Target> target(const DataKind &kind, bool replace);
 
 private:
@@ -24,5 +25,6 @@ private:
     QString select(const char *table) const;
 
     Store m_store;
+    const QDate m_today;
     std::set<std::pair<std::string, std::string>> m_withheld;
 };

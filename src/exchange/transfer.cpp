@@ -28,7 +28,7 @@ int layoutOf(const Settings &settings, Setting layout) { return settings.number(
 class Upload : public Transfer {
 public:
     explicit Upload(const Shop &shop)
-        : m_here(shop.store.file())
+        : m_here(shop.store.file(), shop.clock.today())
         , m_office(shop.devices, uploadLogin(shop.settings), layoutOf(shop.settings, Setting::xfer_up_target))
         , m_codes{shop.settings.raw(Setting::xfer_company_code), shop.settings.raw(Setting::xfer_dept_code)}
         , m_replace(shop.settings.is(Setting::xfer_up_mode, '0')) {}
@@ -48,7 +48,7 @@ private:
 class Download : public Transfer {
 public:
     explicit Download(const Shop &shop)
-        : m_here(shop.store.file())
+        : m_here(shop.store.file(), shop.clock.today())
         , m_office(shop.devices, downloadLogin(shop.settings),
                    layoutOf(shop.settings, Setting::xfer_down_source))
         , m_replace(shop.settings.is(Setting::xfer_down_mode, '0')) {}
@@ -66,10 +66,11 @@ private:
 class BetweenFolders : public Transfer {
 protected:
     BetweenFolders(const Shop &shop, Setting mode)
-        : m_here(shop.store.file())
+        : m_here(shop.store.file(), shop.clock.today())
         , m_department(shop.settings.raw(Setting::xfer_folder_dept).trimmed())
         , m_replace(!shop.settings.is(mode, '1'))
-        , m_ourFile(shop.store.file()) {
+        , m_ourFile(shop.store.file())
+        , m_today(shop.clock.today()) {
         const QString typed = shop.settings.text(Setting::xfer_folder_path);
         if (!typed.isEmpty()) m_folder = realPath(shop.folder, typed);
     }
@@ -79,7 +80,7 @@ protected:
         if (m_there) return *m_there;
         const QFileInfo file = theirFile();
         try {
-            if (m_presence.emplace(file.path()).enter()) return m_there.emplace(file.filePath());
+            if (m_presence.emplace(file.path()).enter()) return m_there.emplace(file.filePath(), m_today);
         } catch (const std::runtime_error &error) {
             throw RunEnded("S 無法開啟拋轉資料夾: " + m_folder + '\n' + inWords(error));
         }
@@ -104,6 +105,7 @@ private:
     }
 
     const QString m_ourFile;
+    const QDate m_today;
     QString m_folder;
     std::optional<Presence> m_presence;
     std::optional<StoreSide> m_there;

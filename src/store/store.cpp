@@ -345,7 +345,11 @@ Value Store::readValue(const QString &sql, const Values &values) {
 void Store::write(const std::function<void()> &change) {
     if (m_writing) return writeInside(change);
     if (m_hooks.beforeWrite) m_hooks.beforeWrite();
-    read("BEGIN IMMEDIATE");
+    // Virtual tables stand for a server's, which may be slow: the tills must not wait for it. With them the
+    // file is locked only when a statement needs it.
+    const bool remote =
+        m_lent && readOne("SELECT name FROM temp.sqlite_master WHERE sql LIKE 'CREATE VIRTUAL%'");
+    read(remote ? "BEGIN" : "BEGIN IMMEDIATE");
     try {
         const QScopedValueRollback inside(m_writing, true);
         change();

@@ -52,6 +52,12 @@ QString sumOfMovements(const Book &book) {
         .arg(book.byDocument, book.documents, book.bySale, book.sales);
 }
 
+/// The table and the condition for those of one customer. The + keeps the search on the customer's index:
+/// all opening entries share their number.
+QString openingEntriesOf(const Book &book) {
+    return QString("%1 WHERE ctmno = ? AND +%2 = '%3'").arg(book.documents, book.number, openingNumber);
+}
+
 void addOpeningEntry(Store &store, Balance balance, const QString &customer, QDate day, Decimal amount) {
     if (amount.isZero()) return;
     const Book &book = bookOf(balance);
@@ -111,9 +117,20 @@ QString realDocuments(Balance balance) {
 
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today) {
     const Book &book = bookOf(balance);
+    store.execute(QString("DELETE FROM %1 AND +%2 = ?").arg(openingEntriesOf(book), book.date),
+                  {customer, today});
     const QString sql =
         QString("SELECT %1 - %2 FROM ctm WHERE ctmno = ?").arg(book.balance, sumOfMovements(book));
     addOpeningEntry(store, balance, customer, today, store.readValue(sql, {customer}).number());
+}
+
+void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate today) {
+    for (Balance balance : {Balance::Points, Balance::Prepaid}) {
+        const Book &book = bookOf(balance);
+        if (store.readOne(QString("SELECT id FROM %1 AND +%2 >= ?").arg(openingEntriesOf(book), book.date),
+                          {customer, firstDay}))
+            openImportedBalance(store, balance, customer, today);
+    }
 }
 
 void openPurgedSales(Store &store, QDate lastDay) {

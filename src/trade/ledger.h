@@ -25,8 +25,12 @@ inline constexpr const char *openingNumber = "期初";
 QString realDocuments(Balance balance);
 
 /// After a balance was stored from outside: enters the part of it that the customer's documents don't
-/// explain. Only inside write().
+/// explain, in one entry a day. Only inside write().
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today);
+
+/// After sales from `firstDay` on were stored from outside, unposted: an opening entry that is no older has
+/// stood for them so far, and they must not count twice. Only inside write().
+void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate today);
 
 /// Before all sales up to and including `lastDay` are deleted: enters what they did to both balances of each
 /// customer. Only inside the write() that deletes them.

@@ -1,4 +1,5 @@
 #include "exchange/exchange.h"
+#include "trade/ledger.h"
 
 using namespace kinds;
 
@@ -38,6 +39,21 @@ TEST_F(FolderTest, LeavesTheOtherShopItsCommissionRates) {
         EXPECT_EQ(moved(*sendToFolder(shop), Customers, {{}, today}), "S 客戶檔傳輸成功");
         EXPECT_EQ(there("SELECT ctmname, cmrate1 FROM ctm"), wanted);
     }
+}
+
+TEST_F(FolderTest, BalancesThatCameOutlastARecompute) {
+    const auto recomputed = [&] {
+        for (Balance balance : {Balance::Points, Balance::Prepaid})
+            recomputeBalances(other.store, balance, "C", "C");
+        return there("SELECT pointqty, prepay FROM ctm");
+    };
+    shop.add("ctm", {{"ctmno", "C"}, {"datadate", today}, {"pointqty", 30}, {"prepay", 900}});
+    addSale(shop, "1", {"A"}, {{"ctmno", "C"}, {"addpoint", 10}, {"othpay2", 100}});
+    for (int kind : {Customers, Sales, Sales, Customers}) { // the balances hold that sale already
+        send(kind);
+        EXPECT_EQ(recomputed(), "30 900") << kind;
+    }
+    EXPECT_EQ(there("SELECT tradeno, addpoint FROM adpoint"), "期初 20");
 }
 
 TEST_F(FolderTest, FetchesTheDocumentsOfItsDepartment) {

@@ -2,6 +2,7 @@
 #include "support/private_postgres.h"
 #include "support/test_desk.h"
 #include <QLabel>
+#include <sqlite3.h>
 
 namespace {
 using namespace field;
@@ -138,4 +139,29 @@ TEST_F(ServerWindowTest, AServerThatFailsIsToldAndKeepsWhatWasTyped) {
         office.down = false;
         window.press("abortbtn");
     });
+}
+
+TEST_F(ServerWindowTest, TillsDoNotWaitForTheServer) {
+    struct Watched : TestServer {
+        std::function<void()> committing;
+        void commit() override {
+            committing();
+            TestServer::commit();
+        }
+    };
+    auto server = std::make_unique<Watched>();
+    int tillsTry = -1;
+    server->committing = [&] {
+        sqlite3 *till = nullptr;
+        sqlite3_open(shop.store.file().toUtf8(), &till);
+        tillsTry = sqlite3_exec(till, "BEGIN EXCLUSIVE; COMMIT", nullptr, nullptr, nullptr);
+        sqlite3_close(till);
+    };
+    use(std::move(server));
+    work([&](RecordWindow &window) {
+        window.press("editbtn");
+        window.form().type("amount", "7");
+        window.press("savebtn");
+    });
+    EXPECT_EQ(tillsTry, SQLITE_OK);
 }
