@@ -104,7 +104,7 @@ private:
         const auto choose = [this](const QModelIndex &cell) {
             if (cell.isValid()) m_form->setValue("tradeno", m_grid->lines()[cell.row()]["tradeno"]);
         };
-        connect(m_view, &QTableView::clicked, this, choose);
+        connect(m_view, &QTableView::clicked, m_view, &QTableView::setCurrentIndex); // a tick alone doesn't
         connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, choose);
         connect(m_view, &QTableView::doubleClicked, this, [this](const QModelIndex &cell) {
             if (cell.column() > Number && cell.column() <= Quantity) reject();

@@ -115,6 +115,12 @@ TEST_F(ReturnWindowTest, AWholeReturnTakesTheSaleWhoseRowWasTouchedLast) {
     inReturns([&](QWidget &window) {
         chooseFirstSale(window);
         touch(window, 2, 3);
+        EXPECT_EQ(window.findChild<Form *>()->value("tradeno").text(), second);
+        touch(window, 0, 3);
+        auto *view = window.findChild<QTableView *>();
+        const QRect box = view->visualRect(view->model()->index(2, 8));
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, {box.left() + 16, box.center().y()});
+        EXPECT_EQ(view->currentIndex().row(), 2);
         inDialog([](QWidget &refund) { click(refund, "ok"); });
         click(window, "returnWhole");
     });
