@@ -109,7 +109,7 @@ private:
     Shop &m_shop;
     QLineEdit *m_command = new QLineEdit;
     QProgressBar *m_progress = new QProgressBar;
-    QPushButton *m_stop = nullptr;
+    QPushButton *m_stop = nullptr, *m_leave = nullptr; ///< one in the place of the other
     bool m_programEnds = false, m_working = false, m_stopped = false;
 };
 
@@ -127,7 +127,8 @@ MaintenanceWindow::MaintenanceWindow(const Desk &desk)
     m_stop = buttons->add("停止", "Stop", [this] { reject(); });
     named(m_stop, "stop");
     m_stop->hide();
-    named(buttons->add("離     開", "Quit", [this] { reject(); }), "Scmdbtn4");
+    m_leave = buttons->add("離     開", "Quit", [this] { reject(); });
+    named(m_leave, "Scmdbtn4");
     m_command->setFocus();
 }
 
@@ -167,6 +168,7 @@ void MaintenanceWindow::setWorking(bool working) {
     for (auto *button : buttons->findChildren<QPushButton *>())
         button->setEnabled(!working || button == m_stop);
     m_stop->hide();
+    m_leave->show();
     m_progress->setValue(0);
 }
 
@@ -233,9 +235,11 @@ void MaintenanceWindow::loadSamples() {
 
 void MaintenanceWindow::upgradeFrom(const QString &source) {
     const auto run = [&](const maintenance::Steps &steps) {
+        m_leave->hide();
         m_stop->show();
         const auto repairs = maintenance::upgrade(
             m_shop, source, [this] { loadSample(m_shop); }, steps);
+        if (repairs) m_progress->setValue(100);
         say(repairs ? "S資料結構更新完成" : "S更新已取消,資料未變更");
         if (repairs && !repairs->list.empty()) showRepairs(desk, *repairs);
         return repairs.has_value();

@@ -1,12 +1,18 @@
 #include "store/append.h"
 #include "store/store.h"
 #include "store/table_file.h"
+#include <QRegularExpression>
 
 namespace {
 QDate dateFrom(const QString &text) {
     for (const char *form : {"yyyy-MM-dd", "yyyyMMdd", "yyyy/MM/dd", "yyyy/M/d"})
         if (const QDate date = QDate::fromString(text, form); date.isValid()) return date;
     return {};
+}
+
+bool looksLikeNumber(const QString &text) {
+    static const QRegularExpression digits(R"(^\s*[-+]?\d+\.?\d*\s*$)");
+    return text.contains(digits);
 }
 }
 
@@ -25,7 +31,7 @@ Value valueFor(const schema::Field &field, const Value &value) {
         else if (const auto number = Decimal::parse(value.text()))
             result = *number;
         else
-            refuse("不是數字");
+            refuse(looksLikeNumber(value.text()) ? "超過欄位寬度" : "不是數字");
         break;
     case schema::Type::Date:
         if (value.kind() == Value::Kind::Date || value.isBlank()) break;

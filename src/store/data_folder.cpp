@@ -3,8 +3,10 @@
 #include "store/functions.h"
 #include "store/store.h"
 #include <QDir>
+#include <QRandomGenerator>
 #include <QStorageInfo>
 #include <QUrl>
+#include <climits>
 #include <sqlite3.h>
 
 namespace {
@@ -76,8 +78,9 @@ void copyFile(const QString &from, const QString &to) {
         Database copy(unlocked);
         const QString state = copy.run("PRAGMA quick_check");
         if (state != "ok") fail(to, state);
-        // VACUUM INTO leaves its file to the system's leisure. A write brings all of it onto the disk.
-        copy.run("PRAGMA user_version=" + copy.run("PRAGMA user_version"));
+        // Each copy gets a mark of its own, or the journal of one would pass for that of another. This write
+        // also brings all of the file onto the disk, which VACUUM INTO leaves to the system's leisure.
+        copy.run(QString("PRAGMA application_id=%1").arg(QRandomGenerator::global()->bounded(1, INT_MAX)));
         return;
     }
     QFile file(from);

@@ -8,7 +8,7 @@
 // The layouts are those of SQLite's documentation, "Database File Format".
 namespace {
 constexpr int headerSize = 100;
-constexpr int changeCounter = 24, pageCount = 28;                                // in a database's header
+constexpr int changeCounter = 24, pageCount = 28, applicationId = 68;            // in a database's header
 constexpr int recordCount = 8, pagesBefore = 16, sectorSize = 20, pageSize = 24; // in a journal's
 const QByteArray journalMark = QByteArray::fromHex("d9d505f920a163d7");
 
@@ -34,11 +34,13 @@ std::optional<QByteArray> headerBefore(QFile &journal) {
 }
 
 bool belongTogether(const QByteArray &header, QFile &journal) {
+    if (!header.startsWith("SQLite format 3")) return true; // no backup: only the journal can mend this
     const quint32 changes = numberAt(header, changeCounter);
     const quint32 pages = numberAt(bytesAt(journal, 0, headerSize), pagesBefore);
     if (pages == 0) return changes <= 1; // the save that made the database
     const auto before = headerBefore(journal);
     if (!before) return numberAt(header, pageCount) == pages;
+    if (numberAt(header, applicationId) != numberAt(*before, applicationId)) return false;
     return header == *before || changes == numberAt(*before, changeCounter) + 1;
 }
 }

@@ -149,6 +149,11 @@ TableFile::TableFile(const QString &path, std::function<void(const Blemish &)> m
         mend({}, "欄位定義損壞", "此表沒有資料");
     } else {
         m_count = (m_file.size() - m_start) / m_length;
+        // What lies behind the end mark is left over from records that were removed.
+        if (m_count > stated && m_file.seek(m_start + stated * m_length) && m_file.read(1) == "\x1A")
+            m_count = stated;
+        if (m_count > stated)
+            remark({}, QString("檔頭只記 %1 筆,實有 %2 筆").arg(stated).arg(m_count), "全部取用");
         if (m_count < stated)
             mend({}, QString("檔案不完整，應有 %1 筆，只有 %2 筆").arg(stated).arg(m_count), "取用現有的");
         if (std::ranges::any_of(m_places, [](const Place &place) { return place.kind == 'M'; })) openMemos();

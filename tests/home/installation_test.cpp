@@ -36,7 +36,7 @@ TEST(InstallationTest, AJournalUndoesItsOwnSaveAndNeverTouchesARestoredBackup) {
         Installation till(Station::folder(), messages);
         dieInASave(till.shop.store, Station::folder().endsWith("spills"));
     }
-    for (const char *name : {"commits", "spills"})
+    for (const QByteArray name : {"commits", "spills", "tears"})
         for (const bool restored : {false, true}) {
             QTemporaryDir top;
             const QString folder = top.filePath(name), data = folder + "/data/zaradido.db";
@@ -48,16 +48,43 @@ TEST(InstallationTest, AJournalUndoesItsOwnSaveAndNeverTouchesARestoredBackup) {
             }
             ASSERT_TRUE(Station(folder).finishedWell());
             ASSERT_GT(QFileInfo(data + "-journal").size(), 0);
+            if (QFile file(data); name == "tears") { // the power went while the header was written
+                ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.write(QByteArray(100, '\0')) == 100);
+            }
             if (restored) {
                 ASSERT_TRUE(QFile::remove(data) && QFile::copy(top.filePath("backup/zaradido.db"), data));
             }
 
             Installation till(folder, messages);
             Store &store = till.shop.store;
-            EXPECT_EQ(store.readValue("PRAGMA integrity_check").text(), "ok") << name << restored;
+            EXPECT_EQ(store.readValue("PRAGMA integrity_check").text(), "ok") << name.data() << restored;
             EXPECT_EQ(store.readValue("SELECT count(*) FROM goods WHERE goodname=''").integer(),
                       restored ? 300 : 1000);
         }
+}
+
+TEST(InstallationTest, TheJournalOfOneRestoredBackupNeverTouchesAnotherOfTheSameSize) {
+    TestMessages messages;
+    if (Station::isThis()) dieInASave(Installation(Station::folder(), messages).shop.store, false);
+    QTemporaryDir top;
+    const QString folder = top.filePath("shop"), data = folder + "/data/zaradido.db";
+    const auto restore = [&](const QString &day) {
+        return QFile::remove(data) && QFile::copy(top.filePath(day + "/zaradido.db"), data);
+    };
+    {
+        Installation till(folder, messages);
+        Store &store = till.shop.store;
+        addGoods(store, 300);
+        for (const char *day : {"mon", "tue"}) {
+            store.write([&] { store.execute("UPDATE goods SET unit=?", {day}); });
+            copyDataFolder(folder + "/data", top.filePath(day));
+        }
+    }
+    ASSERT_TRUE(restore("mon"));
+    ASSERT_TRUE(Station(folder).finishedWell());
+    ASSERT_TRUE(restore("tue"));
+    Installation till(folder, messages);
+    EXPECT_EQ(till.shop.store.readValue("SELECT count(*) FROM goods WHERE unit='tue'").integer(), 300);
 }
 
 TEST(InstallationTest, SettingsWithoutTheirDataStopTheStart) {

@@ -69,6 +69,19 @@ TEST_F(TableFileTest, RefusesWhatItCannotReadWhole) {
     EXPECT_TRUE(errorOf([&] { TableFile{alone}; }).contains("備註檔"));
 }
 
+TEST_F(TableFileTest, RecordsBeyondTheCountAreToldUnlessTheyLieBehindTheEndMark) {
+    for (const bool ended : {false, true}) {
+        writeTableFile(path("few.dbf"), {schema::C("stno", 4)}, Rows(3, Row{{"stno", "W1"}}));
+        QFile file(path("few.dbf"));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered));
+        const qint64 third = file.readAll().lastIndexOf(" W1");
+        ASSERT_TRUE(file.seek(4) && file.putChar(2) && file.seek(third) && file.putChar(ended ? 0x1A : ' '));
+        int told = 0;
+        EXPECT_EQ(TableFile(file.fileName(), [&](const Blemish &) { ++told; }).livingCount(), ended ? 2 : 3);
+        EXPECT_EQ(told, ended ? 0 : 1);
+    }
+}
+
 TEST_F(TableFileTest, WritesWhatItReads) {
     TableFile old(sample("old.dbf"));
     const Rows rows = old.read();
