@@ -2,6 +2,7 @@
 #include "base/csv.h"
 #include "base/text.h"
 #include "store/import_file.h"
+#include "store/xls_formulas.h"
 #include <QBuffer>
 #include <QDate>
 #include <QFile>
@@ -83,17 +84,19 @@ int trialOpening(const QByteArray &file) {
 int trialOpening(const QByteArray &) { return FREEXL_OK; }
 #endif
 
-bool readXls(const QString &file, const csv::RowTaker &take) {
+bool readXls(QFile &opened, const csv::RowTaker &take) {
+    const QString file = opened.fileName();
     if (const int tried = trialOpening(QFile::encodeName(file)); tried != FREEXL_OK)
         refuse(file, tried == FREEXL_INSUFFICIENT_MEMORY ? tooLarge() : notASheet());
     const void *book = nullptr;
-    const int opened = freexl_open(QFile::encodeName(file), &book);
+    const int result = freexl_open(QFile::encodeName(file), &book);
     const std::unique_ptr<const void, decltype(&freexl_close)> closing(book, &freexl_close);
     unsigned rows = 0;
     unsigned short columns = 0;
-    if (opened != FREEXL_OK || freexl_select_active_worksheet(book, 0) != FREEXL_OK ||
+    if (result != FREEXL_OK || freexl_select_active_worksheet(book, 0) != FREEXL_OK ||
         freexl_worksheet_dimensions(book, &rows, &columns) != FREEXL_OK)
         refuse(file, notASheet());
+    const FormulaResults formulas = formulaResults(opened.readAll());
     for (unsigned y = 0; y < rows; ++y) {
         QStringList row;
         for (unsigned short x = 0; x < columns; ++x) {
@@ -106,6 +109,10 @@ bool readXls(const QString &file, const csv::RowTaker &take) {
             case FREEXL_CELL_NULL: break;
             default: put(row, x, QString::fromUtf8(cell.value.text_value));
             }
+        }
+        for (auto at = formulas.lower_bound({y, 0}); at != formulas.end() && at->first.first == y; ++at) {
+            const double *number = std::get_if<double>(&at->second);
+            put(row, int(at->first.second), number ? numberText(*number) : std::get<QString>(at->second));
         }
         if (!take(int(y) + 1, std::move(row), double(y) / rows)) return false;
     }
@@ -275,7 +282,7 @@ bool readSheet(const QString &name, const csv::RowTaker &take) {
     if (file.size() > mostBytes) refuse(name, tooLarge());
     if (file.peek(4) == "PK\x03\x04") return Book(name).readFirstSheet(take);
     if (file.peek(4) != "\xD0\xCF\x11\xE0") refuse(name, notASheet());
-    return readXls(name, take);
+    return readXls(file, take);
 }
 
 std::vector<QStringList> readSheet(const QString &file) {

@@ -6,6 +6,11 @@
 #include <xlsxwriter.h>
 
 namespace {
+QByteArray contentOf(const QString &name) {
+    QFile file(sourceFile("tests/store/files/" + name));
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
 struct SheetFile : testing::Test {
     QTemporaryDir folder;
     std::vector<QStringList> read(const QByteArray &content) {
@@ -56,6 +61,20 @@ TEST_F(SheetFile, ReadsWhatASpreadsheetProgramSaved) {
         EXPECT_EQ(readSheet(sourceFile("tests/store/files/" + name)), typed) << name.toStdString();
 }
 
+TEST_F(SheetFile, AFormulaGivesItsResult) {
+    for (const QString name : {"formulas.xls", "formulas_long.xls"}) { // a short file is laid out differently
+        const auto rows = readSheet(sourceFile("tests/store/files/" + name));
+        EXPECT_EQ(rows.at(0), (QStringList{"1", "3.5", "", "", "#VALUE!"})) << name.toStdString();
+        EXPECT_EQ(rows.back().value(1), name == "formulas.xls" ? "3.5" : "105");
+    }
+    // Calc saved no results for its two text formulas. Other programs put them into a record of their own.
+    QByteArray xls = contentOf("formulas.xls");
+    xls.replace(xls.indexOf(QByteArray::fromHex("06002000 00000300")), 36,
+                QByteArray::fromHex("06001400 00000300 0f00 000000000000ffff 000000000000"
+                                    "07020800 0200 01 36833100 00"));
+    EXPECT_EQ(read(xls).at(0).value(3), "茶1");
+}
+
 TEST_F(SheetFile, ASmallFileStaysSmallInMemory) {
     const QByteArray file = folder.filePath("a.xlsx").toUtf8();
     lxw_workbook *book = workbook_new(file);
@@ -71,9 +90,7 @@ TEST_F(SheetFile, ASmallFileStaysSmallInMemory) {
 }
 
 TEST_F(SheetFile, ASheetThatClaimsAllCellsIsRefusedHoweverItSaysSo) {
-    QFile saved(sourceFile("tests/store/files/saved.xls"));
-    ASSERT_TRUE(saved.open(QIODevice::ReadOnly));
-    QByteArray xls = saved.readAll();
+    QByteArray xls = contentOf("saved.xls");
     // The record of the sheet's size: 65,535 rows, 256 columns, and a spare word that is usually 0.
     xls.replace(xls.indexOf(QByteArray::fromHex("00020e00")) + 4, 14,
                 QByteArray::fromHex("00000000 ffff0000 0000 0001 0100"));
