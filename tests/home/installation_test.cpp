@@ -84,7 +84,8 @@ TEST(InstallationTest, TheJournalOfOneRestoredBackupNeverTouchesAnotherOfTheSame
     ASSERT_TRUE(Station(folder).finishedWell());
     ASSERT_TRUE(restore("tue"));
     Installation till(folder, messages);
-    EXPECT_EQ(till.shop.store.readValue("SELECT count(*) FROM goods WHERE unit='tue'").integer(), 300);
+    EXPECT_EQ(till.shop.store.readValue("PRAGMA integrity_check").text(), "ok");
+    EXPECT_EQ(till.shop.store.find("goods", "goodno", "7")["unit"].text(), "tue");
 }
 
 TEST(InstallationTest, SettingsWithoutTheirDataStopTheStart) {
