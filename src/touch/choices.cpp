@@ -128,7 +128,7 @@ Chosen OptionList::chosen() const {
             const QString key = m_choices.keyOf(item);
             if (!m_choices.has(key)) continue;
             Decimal price = priceOf(item);
-            if (group.perUnit) price = Decimal::ratio(price, m_choices.quantity(key), 1, decimals);
+            if (group.perUnit) price = Decimal::ratio(price, m_choices.pieces(key), 1, decimals);
             const bool told = m_form != Choices::Size && !price.isZero();
             const QString name = nameOf(item) + (told ? "(+" + price.text(0) + ')' : QString());
             items.push_back({key, name, group.fixedPrice > 0 ? std::exchange(fixedPrice, 0) : price});

@@ -25,6 +25,8 @@ public:
 
     bool has(const QString &key) const;
     int quantity(const QString &key) const; ///< 0 unless it is ticked
+    /// What is served and charged of a ticked item: a quantity of 0 counts as one.
+    int pieces(const QString &key) const { return std::max(quantity(key), 1); }
     void tick(const QString &key, int quantity = 1);
     void untick(const QString &key);
     void toggle(const QString &key) { has(key) ? untick(key) : tick(key); }

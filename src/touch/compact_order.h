@@ -17,6 +17,6 @@ void orderMenuItem(Host &host, const MenuItem &item);
 /// tamenubtn: gives the current line this row of taste, or takes it away, and prices the line anew.
 void toggleTaste(Host &host, const Row &taste);
 
-/// qtyadd, the quantity pad. 0 for an entry that is no quantity; 1 when it is cancelled.
-Decimal askQuantity(const Desk &desk, Decimal start = 1);
+/// qtyadd, the quantity pad. 0 for an entry that is no quantity.
+Decimal askQuantity(const Desk &desk, Decimal start = 1, Decimal ifCancelled = 1);
 }

@@ -20,8 +20,9 @@ QString cannotGive(const Table &table, bool compact) {
     return {};
 }
 
-QString cannotTake(const Table &table, bool compact) {
-    if (!table.state.isEmpty())
+/// A table without a state may have an order all the same, and a second one would hide it.
+QString cannotTake(const Seating &seating, const Table &table, bool compact) {
+    if (!table.state.isEmpty() || seating.orderOf(table))
         return text("W本桌不是空桌,無法執行換桌作業,請重新點選",
                     "WThis table not empty table,can not perform,please choice another");
     if (!compact && table.bind == Table::Merged) return "W本桌已併桌,無法執行換桌作業,請重新點選";
@@ -82,7 +83,7 @@ void FloorPlan::chooseToChange(const Table &table) {
 void FloorPlan::changeTo(const Table &table) {
     const Table source = *m_source;
     arm(Order);
-    refuseFor(cannotTake(table, isCompact()));
+    refuseFor(cannotTake(seating, table, isCompact()));
     if (!host.shop.messages.ask(text("Y確定換桌至", "YChange table to ") + table.number + '?')) return;
     host.source().write([&] {
         const Table from = seating.claim(source), to = seating.claim(table);
@@ -93,7 +94,7 @@ void FloorPlan::changeTo(const Table &table) {
 
 void FloorPlan::moveOrder(const Table &source, const Table &target) {
     refuseFor(cannotGive(source, isCompact()));
-    refuseFor(cannotTake(target, isCompact()));
+    refuseFor(cannotTake(seating, target, isCompact()));
     const Row order = seating.orderOf(source);
     if (!order) throw Refusal(noOrderText());
     host.source().update("toutp", {{"tradeno", order["tradeno"]}}, {{"deskno", target.number}});
@@ -170,6 +171,7 @@ void FloorPlan::split(const Table &mother, const Rows &parts) {
 }
 
 void FloorPlan::restore(const Table &mother) {
+    refuseFor(cannotSplit(mother));
     std::vector<Table> family = seating.inArea(mother.area);
     std::erase_if(family, [&](const Table &table) { return table.row["mpkno"].integer() != mother.key; });
     std::ranges::sort(family, std::greater(), &Table::number);

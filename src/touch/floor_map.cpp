@@ -3,6 +3,7 @@
 #include "framework/widgets/theme.h"
 #include "touch/looks.h"
 #include <QPainter>
+#include <QPointer>
 #include <algorithm>
 
 using theme::px;
@@ -117,7 +118,9 @@ void TableButton::paintEvent(QPaintEvent *) {
 }
 
 FloorMap::FloorMap(FloorPlan &plan) : m_plan(plan) {
-    plan.changed = [this] { follow(); };
+    plan.changed = [map = QPointer(this)] {
+        if (map) map->follow();
+    };
     follow();
 }
 

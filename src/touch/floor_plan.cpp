@@ -12,6 +12,13 @@ bool isSame(const std::optional<Table> &one, const Table &other) {
 bool holds(const std::vector<Table> &tables, const Table &table) {
     return std::ranges::any_of(tables, [&](const Table &other) { return isSame(other, table); });
 }
+
+const QString clearFirst = QStringLiteral("S  請先清桌後,再行點餐!");
+
+void refuseUnlessOpenToOrders(const Table &table) {
+    if (table.state == state::paid) throw Refusal(clearFirst);
+    if (table.state == state::reserved) throw Refusal("W本桌保留中,無法執行點餐作業!");
+}
 }
 
 void FloorPlan::showArea(const QString &area) {
@@ -69,7 +76,7 @@ void FloorPlan::touch(int key) {
 }
 
 void FloorPlan::run(const Table &table, bool exists) {
-    if (table.state == state::paid && m_command != Clear) throw Refusal("S  請先清桌後,再行點餐!");
+    if (table.state == state::paid && m_command != Clear) throw Refusal(clearFirst);
     if (editsLayout) {
         if (movesOrSizes) return;
         m_edited = table;
@@ -137,14 +144,25 @@ bool FloorPlan::passesPayLock(const Table &table) {
     return locked;
 }
 
+/// The table itself comes first. A merged one of the compact set opens the order of its main table, so it
+/// needs that lock, too.
+std::vector<Table> FloorPlan::toLock(const Table &table) const {
+    std::vector<Table> tables{table};
+    if (!isCompact() || table.bind != Table::Merged) return tables;
+    for (const Table &slot : seating.inArea(table.mainTable.left(1)))
+        if (slot.number == table.number)
+            tables.front() = slot;
+        else if (slot.number == table.mainTable)
+            tables.push_back(slot);
+    return tables;
+}
+
 void FloorPlan::open(const Table &touched) {
     m_source.reset();
-    if (touched.state == state::reserved) throw Refusal("W本桌保留中,無法執行點餐作業!");
+    refuseUnlessOpenToOrders(touched);
     const auto staff = whoServes();
-    Table table = seating.find(touched.area, touched.key).value_or(touched); // the staff check took its time
-    if (isCompact() && table.bind == Table::Merged)
-        for (const Table &slot : seating.inArea(table.mainTable.left(1)))
-            if (slot.number == touched.number) table = slot;
+    // The staff check took its time.
+    const Table table = seating.find(touched.area, touched.key).value_or(touched);
 
     const bool taken =
         seating.usesLocks() && !table.lockedBy.isEmpty() && table.lockedBy != seating.station();
@@ -158,7 +176,11 @@ void FloorPlan::open(const Table &touched) {
 
 void FloorPlan::serve(const Table &table, const Staff &staff) {
     Shop &shop = host.shop;
-    host.source().write([&] { seating.lock(table); });
+    const std::vector<Table> locked = toLock(table);
+    host.source().write([&] {
+        for (const Table &each : locked) seating.lock(each);
+        refuseUnlessOpenToOrders(seating.find(table.area, table.key).value_or(table));
+    });
     if (!staff.shift.trimmed().isEmpty()) shop.session.shift = staff.shift;
     const bool ofMain = isCompact() && table.bind == Table::Merged;
     attempt(shop, [&] {
@@ -170,8 +192,10 @@ void FloorPlan::serve(const Table &table, const Staff &staff) {
     });
     // Meanwhile the lock may have been freed, and taken by another station.
     host.source().write([&] {
-        const auto now = seating.find(table.area, table.key);
-        if (now && now->lockedBy == seating.station()) seating.unlock(table);
+        for (const Table &each : locked) {
+            const auto now = seating.find(each.area, each.key);
+            if (now && now->lockedBy == seating.station()) seating.unlock(each);
+        }
     });
 }
 

@@ -19,8 +19,8 @@ public:
     bool editsLayout = false;  ///< a touch selects a table for Host::showDesign
     bool movesOrSizes = false; ///< and does nothing meanwhile
     bool addMode = false;      ///< for the next TableOrder
-    bool togglesPayLock =
-        false; ///< 鎖定處理: the next table that is opened is locked for payment, or unlocked
+    /// 鎖定處理: the next table that is opened is locked for payment, or unlocked.
+    bool togglesPayLock = false;
 
     void showArea(const QString &area);
     /// For the host's timer. It does nothing during a touch, and leaves the map as it is when the server
@@ -52,6 +52,7 @@ private:
     void open(const Table &table);
     std::optional<Staff> whoServes();
     bool passesPayLock(const Table &table);
+    std::vector<Table> toLock(const Table &table) const;
     void serve(const Table &table, const Staff &staff);
     void shareWithMerged(const Table &table);
 

@@ -222,8 +222,8 @@ struct Ordering {
             for (const Row &item : each.items) {
                 const QString key = choices.keyOf(item);
                 if (!choices.has(key)) continue;
-                SaleLine line = lineOfButton(item["goodno"].text(), {}, '-' + list.nameOf(item),
-                                             std::max(choices.quantity(key), 1));
+                SaleLine line =
+                    lineOfButton(item["goodno"].text(), {}, '-' + list.nameOf(item), choices.pieces(key));
                 line.set("tradeqty2", line.quantity());
                 line.set("okind", kind::attached);
                 line.set("pmemo", key);

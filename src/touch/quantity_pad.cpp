@@ -4,7 +4,7 @@
 #include "touch/compact_order.h"
 #include <QLineEdit>
 
-Decimal touch::askQuantity(const Desk &desk, Decimal start) {
+Decimal touch::askQuantity(const Desk &desk, Decimal start, Decimal ifCancelled) {
     Dialog dialog(desk, "qtyadd", "數量輸入視窗", "idnoadd");
     auto *entry = dialog.add(new QLineEdit(start.text(0)));
     entry->setObjectName("Stextbox1");
@@ -27,5 +27,5 @@ Decimal touch::askQuantity(const Desk &desk, Decimal start) {
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] { dialog.accept(); });
     entry->setFocus();
-    return dialog.ask() ? std::max(value().rounded(3), Decimal()) : 1;
+    return dialog.ask() ? std::max(value().rounded(3), Decimal()) : ifCancelled;
 }

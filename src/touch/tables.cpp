@@ -28,6 +28,7 @@ Fields numbered(const Fields &fields, int first, int last) {
 constexpr Field money(const char *name) { return N(name, 14, 4); }
 constexpr Field quantity(const char *name) { return N(name, 13, 3); }
 constexpr Field place = N("line_no", 7, 1);
+constexpr Field tableNumber = C("deskno", 20); // as wide as that of tstable
 
 Fields tiers() { return numbered({quantity("maxqty"), money("mprice")}, 1, touch::tierCount); }
 
@@ -44,7 +45,8 @@ std::vector<Table> additions() {
     I("peoplemk"), // 1: needs a number of people
     C("ctmno", 10), C("btradeno", 20), D("bedate")}}, // lent: to whom, by which document, until when
 {"ST", "ctm", {C("vipno", 20), D("enddate"), C("photo01", 100)}},
-{"ST", "outp", {I("recptype")}},
+{"ST", "outp", {I("recptype"), tableNumber}},
+{"ST", "toutp", {tableNumber}},
 {"ST", "opitem", {
     M("smemo"), M("omemo"), M("pmemo"), // keys of the chosen size, flavours or tastes, and set items
     I("addonmk"),                       // 1: brought in by a promotion, so that nothing joins it

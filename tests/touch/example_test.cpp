@@ -126,6 +126,24 @@ TEST(Example, theCompactSet) {
         "送單");
     picture(example.window, "compact_floor");
     EXPECT_EQ(example.faceOf(3), "用餐中2人$350");
+
+    // The order comes back with its discount and its tastes.
+    example.atTable(
+        3,
+        [&] {
+            Sale &sale = example.window.sale;
+            inDialog([](QWidget &pad) { tap(pad, "取消"); });
+            example.taps({"數量"});
+            EXPECT_EQ(sale.total(), 350);
+            sale.select(0);
+            example.taps({"加蛋", "主食", "超值套餐"});
+            sale.select(5);
+            example.tapThrough("數量", {"+1"});
+            EXPECT_EQ(linesOf(sale),
+                      "NOODLE 1x150, COFFEE 1x80, CAKE 1x40, 搭配促銷單品折讓 1x-10折, CAKE 2x40, "
+                      "MEAL 2x180, RICE 2x0附, -小菜 2x0附");
+        },
+        "結帳");
 }
 
 TEST(Example, theTiles) {

@@ -1,6 +1,8 @@
+#include "base/text.h"
 #include "support/private_postgres.h"
 #include "touch/floor_map.h"
 #include "touch/test_restaurant.h"
+#include <QScopeGuard>
 
 namespace {
 struct Place {
@@ -51,6 +53,7 @@ protected:
     }
 };
 class FullFloor : public Floor {};
+class CompactFloor : public Floor {};
 
 std::string nameOf(const testing::TestParamInfo<Place> &info) {
     const char *const sources[]{"Local", "InMemory", "Postgres"};
@@ -63,6 +66,7 @@ const Place compact[]{{ButtonSet::Compact, Place::Local}, {ButtonSet::Compact, P
 INSTANTIATE_TEST_SUITE_P(Full, Floor, testing::ValuesIn(full), nameOf);
 INSTANTIATE_TEST_SUITE_P(Compact, Floor, testing::ValuesIn(compact), nameOf);
 INSTANTIATE_TEST_SUITE_P(Full, FullFloor, testing::ValuesIn(full), nameOf);
+INSTANTIATE_TEST_SUITE_P(Compact, CompactFloor, testing::ValuesIn(compact), nameOf);
 
 TEST_P(Floor, oneStationAtATimeHasATable) {
     QStringList served;
@@ -95,6 +99,10 @@ TEST_P(Floor, anOrderMovesWhollyOrNotAtAll) {
     EXPECT_EQ(r.told(), "Y確定換桌至A2? / S 目前此桌two已在點餐中");
     EXPECT_TRUE(plan.seating.orderOf(table(1)));
 
+    host.source().write([&] { host.source().insert("toutp", {{"tradeno", "H2"}, {"deskno", "A3"}}); });
+    run(FloorPlan::Change, {1, 3});
+    EXPECT_EQ(r.told(), "W本桌不是空桌,無法執行換桌作業,請重新點選");
+
     run(FloorPlan::Change, {1});
     plan.showArea("B");
     plan.touch(2);
@@ -105,6 +113,51 @@ TEST_P(Floor, anOrderMovesWhollyOrNotAtAll) {
         "用餐中 09:00 100 4");
     EXPECT_TRUE(plan.seating.orderOf(target));
     EXPECT_EQ(table(1).state, "");
+}
+
+TEST_P(CompactFloor, aMergedTableSharesTheLockOfItsMainTable) {
+    change(5, {{"btableno", "A6"}}); // like A7
+    QStringList served;
+    other.serving = [&](const TableOrder &order) { served << "two " + order.table; };
+    for (const auto &[first, second] : {std::pair(7, 6), {6, 7}, {7, 5}}) {
+        host.serving = [&, key = second](const TableOrder &order) {
+            served << "one " + order.table;
+            otherPlan.touch(key);
+        };
+        plan.touch(first);
+        EXPECT_EQ(r.told(), "S 目前此桌one已在點餐中");
+        for (const Table &each : plan.tables()) EXPECT_EQ(each.lockedBy, "");
+    }
+    r.choose("pos_table_check_off_touch");
+    plan.touch(7);
+    EXPECT_EQ(served.join(", "), "one A6, one A6, one A6, one A6, two A6");
+
+    useEnglish(true);
+    const auto inChineseAgain = qScopeGuard([] { useEnglish(false); });
+    change(7, {{"intime", "09:30"}});
+    EXPECT_EQ(faceOf(plan, table(7)).ground, host.options.mergedGround);
+    EXPECT_EQ(faceOf(plan, table(7)).state, "Dine In");
+    r.messages.answers = {Answer::Yes};
+    run(FloorPlan::Change, {1, 2});
+    EXPECT_EQ(r.told(), "YChange table to A2? / SIn other tables to complete!");
+}
+
+TEST_P(FullFloor, aTableThatIsPaidDuringTheStaffCheckStaysShut) {
+    struct SlowHost : TestHost {
+        using TestHost::TestHost;
+        std::function<void()> meanwhile;
+        std::optional<Staff> checkStaff(bool) override {
+            meanwhile();
+            return staff;
+        }
+    } slow(r);
+    slow.meanwhile = [&] { change(1, {{"nowcond", state::paid}}); };
+    slow.serving = [](const TableOrder &) { ADD_FAILURE() << "opened"; };
+    FloorPlan slowPlan(slow);
+    slowPlan.showArea("A");
+    slowPlan.touch(1);
+    EXPECT_EQ(r.told(), "S  請先清桌後,再行點餐!");
+    EXPECT_EQ(table(1).lockedBy, "");
 }
 
 TEST_P(FullFloor, aSplitTakesNewKeysAndIsRestoredOnlyWhenPaid) {
@@ -155,6 +208,28 @@ TEST_P(FullFloor, commandsChooseTheTablesThatTheyMay) {
     EXPECT_EQ(QString(merged.state + merged.guests), "待結帳6人$220");
     EXPECT_TRUE(merged.warns);
     EXPECT_FALSE(faceOf(plan, table(1)).warns);
+}
+
+TEST(Seating, findsTheOrderOfATableWithALongNumber) {
+    Restaurant r;
+    r.add({"toutp;tradeno|deskno;H1|二樓靠窗包廂12"});
+    TestHost host(r);
+    EXPECT_TRUE(Seating(host).orderOf({.area = "A", .number = "二樓靠窗包廂12"}));
+}
+
+TEST(FloorAndScreen, aTableStartsTheSecondScreenOnce) {
+    Restaurant r;
+    r.choose("disp_mode_touch=2");
+    TestHost host(r);
+    FloorPlan plan(host);
+    plan.showArea("A");
+    plan.touch(1);
+    EXPECT_TRUE(r.told().startsWith("S第二螢幕程式無法啟動"));
+    ASSERT_TRUE(QFile::link("/bin/true", r.folder.filePath("scr2")));
+    plan.touch(1);
+    QFile::remove(r.folder.filePath("scr2"));
+    plan.touch(1);
+    EXPECT_EQ(r.told(), "");
 }
 
 TEST(FloorOnServer, thePayLockNeedsStaffAndAFailedChangeLeavesAll) {

@@ -1,3 +1,4 @@
+#include "store/table_file.h"
 #include "touch/compact_order.h"
 #include "touch/full_order.h"
 #include "touch/menus.h"
@@ -129,6 +130,41 @@ TEST(FullSet, aSetMealIsOneGroupAndCountsOnce) {
     EXPECT_EQ(host.sale.total(), 273);
 }
 
+TEST(FullSet, aSetItemOfQuantityZeroIsChargedAsItIsServed) {
+    Restaurant r;
+    TestHost host(r);
+    host.setItemQuantity = 0;
+    OptionList list(host, meal, Choices::SetItem);
+    list.toggle(list.groups().back(), list.groups().back().items.back());
+    host.setItems = list.chosen();
+    orderMenuGoods(host, meal);
+    EXPECT_EQ(linesOf(host.sale), "MEAL 1x200, CAKE 1x0附");
+}
+
+TEST(Menus, takeStoredLooksOnlyWhenAsked) {
+    for (const bool stored : {false, true}) {
+        Restaurant r;
+        r.add({"tsmmg;tsmno|kpkno|pkno|line_no|goodname2|tsgcolor|tsgbcolor|tsgfont;M1|1|9|9|紅茶|255|65280|"
+               "Kai,"});
+        TestHost host(r);
+        host.options.storedLooks = stored;
+        host.options.font = "Ming,11,";
+        QWidget window;
+        FullMenu menu(host, {3}, {3}, {5});
+        hold(window, {menu.menus, menu.kinds, menu.goods});
+        menu.start();
+        tap(window, "mbtn1");
+        QStringList looks;
+        const auto name = [](const QColor &colour) { return colour.isValid() ? colour.name() : "-"; };
+        for (const auto &face : {menu.goods->page().faces.front(), menu.goods->page().faces.back()})
+            looks << QStringList{name(face.look.ink), name(face.look.ground), face.look.font,
+                                 QString::number(face.look.points)}
+                         .join(' ');
+        EXPECT_EQ(looks.join(", "),
+                  stored ? "#000080 - Ming 14, #ff0000 #00ff00 Kai 11" : "- - Ming 11, - - Ming 11");
+    }
+}
+
 TEST(CompactSet, numbersPairingsAndSetItems) {
     Restaurant r(ButtonSet::Compact);
     r.choose("price_touch_pairing_promo pos_promo_amount_text_touch");
@@ -190,6 +226,34 @@ TEST(CompactSet, aMealBearsItsOwnTastesAndThoseOfItsItems) {
     tap(*menu.goods, "nextbtn");
     tap(window, "加麵");
     EXPECT_EQ(host.sale.total(), 190);
+}
+
+TEST(Menus, feedTheSecondScreen) {
+    const struct {
+        ButtonSet set;
+        const char *settings, *shown;
+    } cases[]{{ButtonSet::Full, "disp_mode_touch=2", "珍珠奶茶大杯 1 X 65=65 2 110"},
+              {ButtonSet::Full, "disp_mode_touch=2 scr2_touch_detail", "珍珠奶茶大杯 1 X 65=65 2 110 45 65"},
+              {ButtonSet::Compact, "scr2_touch_enabled", "飯加蛋 1 X 55=55 1 55 55"}};
+    for (const auto &each : cases) {
+        Restaurant r(each.set);
+        r.choose(each.settings);
+        TestHost host(r);
+        if (each.set == ButtonSet::Full) {
+            host.sizeAndFlavours = SizeAndFlavours{.size = {"         2", "大杯", 65}};
+            for (const MenuGoods &goods : {rice, tea}) orderMenuGoods(host, goods);
+        } else {
+            orderMenuItem(host, {"M1", 2, "飯"});
+            toggleTaste(host, {{"tasteno", "A1"}});
+        }
+        const Row head = TableFile(r.folder.filePath("Scr2_data.DBF")).read().at(0);
+        QStringList seen;
+        for (const char *field : {"scr_line1", "scr_line2", "itemcount", "tamount"})
+            seen << head[field].text();
+        for (const Row &line : TableFile(r.folder.filePath("Scr2_datai.DBF")).read())
+            seen << line["saleprice"].text();
+        EXPECT_EQ(seen.join(' '), each.shown);
+    }
 }
 
 TEST(QuantityPad, answers) {

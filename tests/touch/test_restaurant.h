@@ -47,6 +47,7 @@ struct TestHost : Host {
     int lineChanges = 0;
     std::optional<SizeAndFlavours> sizeAndFlavours;
     std::optional<Chosen> setItems, flavours;
+    int setItemQuantity = 3;
     QString unit;
     std::function<void(const TableOrder &)> serving = [](const TableOrder &) {};
     std::optional<Staff> staff = Staff{"amy", {}};
@@ -59,7 +60,7 @@ struct TestHost : Host {
     }
     std::optional<Chosen> chooseSetItems(const MenuGoods &) override { return setItems; }
     std::optional<Chosen> chooseFlavours(const Row &) override { return flavours; }
-    int askSetItemQuantity(int) override { return 3; }
+    int askSetItemQuantity(int) override { return setItemQuantity; }
     bool chooseAddOn(AddOn &addOn) override {
         addOn.quantity = addOn.most;
         return true;

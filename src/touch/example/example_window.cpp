@@ -1,10 +1,10 @@
 #include "touch/example/example_window.h"
+#include "base/temporary_name.h"
 #include "core/attempt.h"
 #include "core/format.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "touch/floor_map.h"
-#include "trade/held.h"
 #include <QGridLayout>
 #include <QLabel>
 #include <QTabWidget>
@@ -250,8 +250,12 @@ void ExampleWindow::showDesign(const Row &table) {
 
 void ExampleWindow::serveTable(const TableOrder &order) {
     nextSale();
-    if (const Row held = source().find("toutp", {{"deskno", order.table}}))
-        recallSale(shop, sale, held["tradeno"].text());
+    if (const Row held = source().find("toutp", {{"deskno", order.table}})) {
+        const auto kept = m_orders.find(held["tradeno"].text());
+        if (kept == m_orders.end()) throw Refusal("W本桌的點餐資料不在本機");
+        sale.start(kept->second.header, sale.rules());
+        for (const SaleLine &line : kept->second.lines) sale.append(line);
+    }
     sale.set("deskno", order.table);
     m_news->setText("桌號 " + order.table);
     m_pages->setCurrentIndex(Menus);
@@ -266,12 +270,13 @@ void ExampleWindow::serveTable(const TableOrder &order) {
 /// The example takes no money and stores no sale: a paid order is simply gone.
 void ExampleWindow::leaveTable(const TableOrder &order, bool paid) {
     if (sale.lineCount() == 0) return;
-    const QString held = paid ? QString() : holdSale(shop, sale);
+    const QString held = tempfile(shop.clock.now());
+    if (!paid) m_orders[held] = {sale.header(), sale.lines()};
     source().write([&] {
-        if (options.onServer) source().remove("toutp", {{"deskno", order.table}});
-        if (options.onServer && !paid) source().insert("toutp", {{"tradeno", held}, {"deskno", order.table}});
+        source().remove("toutp", {{"deskno", order.table}});
+        if (!paid) source().insert("toutp", {{"tradeno", held}, {"deskno", order.table}});
         for (const Table &table : plan.seating.inArea(order.area))
-            if (table.number == order.table)
+            if (table.number == order.table || table.mainTable == order.table)
                 plan.seating.update(table,
                                     {{"nowcond", paid ? state::paid : state::dining},
                                      {"intime", table.seatedAt.isEmpty() ? order.time : table.seatedAt},

@@ -27,6 +27,10 @@ protected:
 
 private:
     enum Ending { Kept, Paid };
+    struct Order {
+        Row header;
+        std::vector<SaleLine> lines;
+    };
 
     QWidget *floorPage();
     QWidget *menuPage();
@@ -42,6 +46,8 @@ private:
     std::optional<touch::FullMenu> m_full;
     std::optional<touch::CompactMenu> m_compact;
     touch::Basket m_basket;
+    /// By the tradeno of their rows in toutp. holdSale would lose tastes, set items and discounts.
+    std::map<QString, Order> m_orders;
     QEventLoop m_serving; ///< runs while a table is open
     QTabWidget *m_pages;
     RowList *m_lines = nullptr;

@@ -52,7 +52,8 @@ int main(int argc, char **argv) {
         return run({.set = app.arguments().contains("--compact") ? touch::ButtonSet::Compact
                                                                  : touch::ButtonSet::Full,
                     .onServer = app.arguments().contains("--server"),
-                    .assembles = true},
+                    .assembles = true,
+                    .storedLooks = true},
                    messages);
     } catch (const std::exception &problem) {
         tellProblem(messages, nullptr, problem);

@@ -4,6 +4,7 @@
 #include "framework/widgets/theme.h"
 #include "touch/compact_order.h"
 #include "touch/menus.h"
+#include "touch/order.h"
 #include "trade/line_changes.h"
 #include <QLabel>
 
@@ -52,8 +53,25 @@ bool tickRows(const Desk &desk, const QString &name, const QString &title, Rows 
 
 void PlainHost::changeCurrentLine() {
     if (sale.current() < 0) return;
-    const Decimal quantity = askQuantity(desk, sale.line(sale.current()).quantity());
-    if (quantity > 0) raiseLine(sale, sale.current(), quantity - sale.line(sale.current()).quantity());
+    const int at = sale.current();
+    const std::vector<SaleLine> before = sale.lines();
+    const SaleLine &line = before[size_t(at)];
+    const Decimal quantity = askQuantity(desk, line.quantity(), 0);
+    if (quantity <= 0) return;
+    sale.change([&] {
+        raiseLine(sale, at, quantity - line.quantity());
+        if (line["bpkno"].isBlank() || line.quantity().isZero() || line.isAttached() || isDiscount(line))
+            return;
+        // The items of a set meal and the discount of a pairing go along.
+        for (int other = 0; other < sale.lineCount(); ++other) {
+            const SaleLine &part = before[size_t(other)];
+            if (other == at || part["bpkno"] != line["bpkno"] || !part["prodno"].isBlank()) continue;
+            const Decimal all =
+                Decimal::ratio(part.quantity(), quantity, line.quantity(), sale.rules().quantityDecimals);
+            sale.edit(other, [&](SaleLine &changed) { changed.setQuantity(all); });
+        }
+        sale.select(at);
+    });
 }
 
 std::optional<SizeAndFlavours> PlainHost::chooseSizeAndFlavours(const MenuGoods &goods, bool flavoursOfKind) {

@@ -39,7 +39,8 @@ void addGoods(Store &store) {
 
 void addFullMenu(Store &store) {
     addRows(store, "tsmenu", {"tsmno|tsmname", "M1|全日菜單", "M2|外帶點心"});
-    addRows(store, "tsmmk", {"tsmno|pkno|line_no|mkdname|tstqty", "M1|1|1|飲料|1", "M1|2|2|主食", "M2|1|1|點心"});
+    addRows(store, "tsmmk", {"tsmno|pkno|line_no|mkdname|tstqty|tskcolor|tskbcolor|tskfont",
+        "M1|1|1|飲料|1|8388608|16769464|,14,", "M1|2|2|主食", "M2|1|1|點心"});
     addRows(store, "tsmmg", {"tsmno|kpkno|pkno|line_no|goodno|goodname2|listprice|sizeqty|pakmark|pakqty|kbmark|stopmark",
         "M1|1|1|1|TEA|珍珠奶茶|50|2", "M1|1|2|2|COFFEE|拿鐵咖啡|80", "M1|2|3|1|NOODLE|牛肉麵|150",
         "M1|2|4|2|RICE|滷肉飯|45", "M1|2|5|3|MEAL|超值套餐|180||1|2", "M1|2|6|4|SOUP|貢丸湯|35",
@@ -64,14 +65,14 @@ void addFullMenu(Store &store) {
 }
 
 void addCompactMenu(Store &store) {
-    addRows(store, "tsmenu", {"tsmno|tsmname|showmk|tindex", "M1|主食|1|1", "M2|飲料點心|1|2", "M3|員工餐"});
+    addRows(store, "tsmenu", {"tsmno|tsmname|showmk|tindex|tsmbcolor", "M1|主食|1|1|11854079", "M2|飲料點心|1|2", "M3|員工餐"});
     addRows(store, "tsmenui", {"tsmno|pkno|tiindex|goodno|goodname|saleprice|goodtype|weightmk|mebprice",
         "M1|1|1|NOODLE|牛肉麵|150|1||135", "M1|2|2|RICE|滷肉飯|45", "M1|3|3|MEAL|超值套餐|180|2", "M1|4|4|SOUP|貢丸湯|35",
         "M2|1|1|TEA|珍珠奶茶|50", "M2|2|2|COFFEE|拿鐵咖啡|80", "M2|3|3|CAKE|鳳梨酥|40", "M2|4|4|FRUIT|現切水果|120||1"});
     addRows(store, "tsfset", {"tsmno|pkno|fsetno", "M1|1|1"});
     addRows(store, "tststg", {"tsmno|pkno|goodname|saleprice|gtsmno|igpkno", "M1|3|滷肉飯|45|M1|2", "M1|3|小菜|30"});
-    addRows(store, "tstable", {"areano|usetime|tabno1|tabno2|tabno3|tabno4|tabno5|tabno6|tabno7",
-        "A|90|A1|A2|A3|A4|A5|A6|A7", "B|120|B1|B2"});
+    addRows(store, "tstable", {"areano|usetime|tabno1|tabno2|tabno3|tabno4|tabno5|tabno6|tabno7|btrem7",
+        "A|90|A1|A2|A3|A4|A5|A6|A7|A6", "B|120|B1|B2"});
 }
 // clang-format on
 }
@@ -92,6 +93,7 @@ void setUpRestaurant(Settings &settings) {
                              S::pos_qty_window_touch, S::goods_flavour_check_a, S::price_currency_tile,
                              S::price_currency_convert_tile, S::pos_table_show_amount, S::pos_table_layout})
         settings.set(on, true);
+    for (const Setting on : {S::ui_touch_styles, S::ui_touch_back_color}) settings.set(on, true);
     settings.set(S::tax_default_kind, '1');
     settings.set(S::tax_rate, 5);
 }
