@@ -47,18 +47,20 @@ PoleLayout::LedNumber ledNumber(const Settings &settings, Setting content) {
 }
 }
 
+PoleLayout PoleLayout::usual(bool withName) {
+    if (withName) return {.rows = '1', .width = 30, .runsOn = true};
+    return {.rows = '0', .width = 20, .letters = true};
+}
+
 PoleLayout PoleLayout::ofModel(const Settings &settings, Setting on, Setting model, Setting ledContent) {
     if (!settings.on(on)) return {};
-    return {.model = settings.is(model, '0')   ? DisplayModel::Wide
-                     : settings.is(model, '1') ? DisplayModel::Text
-                     : settings.is(model, '2') ? DisplayModel::Led
-                                               : DisplayModel::None,
-            .led = ledNumber(settings, ledContent)};
+    if (settings.is(model, '0') || settings.is(model, '1')) return usual(settings.is(model, '0'));
+    if (settings.is(model, '2')) return {.led = ledNumber(settings, ledContent)};
+    return {};
 }
 
 PoleLayout PoleLayout::ofWidth(const Settings &settings, Setting mode, Setting rows, Setting width) {
-    if (settings.is(mode, '2'))
-        return {.model = DisplayModel::Led, .led = ledNumber(settings, Setting::disp_disp8_content)};
+    if (settings.is(mode, '2')) return {.led = ledNumber(settings, Setting::disp_disp8_content)};
     for (const char each : {'0', '1', '2'})
         if (settings.is(rows, each))
             return {.rows = each,
@@ -70,19 +72,18 @@ PoleLayout PoleLayout::ofWidth(const Settings &settings, Setting mode, Setting r
 QByteArray poleBytes(const PoleLayout &layout, const SaleRules &rules, const DisplayLine &line,
                      Decimal total) {
     const QString amount = inPlaces(line.amount.text(rules.amountDecimals), 7);
-    if (layout.rows) {
-        const QString quantity = inPlaces(line.quantity.text(rules.quantityDecimals), 5);
-        const QString sum = total.text(rules.amountDecimals);
-        return displayBytes(DisplayModel::Text,
-                            {layout.letters ? letterRows(layout, amount, sum)
-                                            : namedRows(layout, line.name, quantity, amount, sum)});
+    const QString sum = total.text(rules.amountDecimals);
+    switch (layout.led) {
+    case PoleLayout::NoLed: break;
+    case PoleLayout::Total: return displayBytes(DisplayModel::Led, {sum, '2'});
+    case PoleLayout::Price: return displayBytes(DisplayModel::Led, {line.price.text(rules.priceDecimals), '1'});
+    case PoleLayout::Amount: return displayBytes(DisplayModel::Led, {amount.trimmed(), '1'});
     }
-    if (layout.model == DisplayModel::Led && layout.led == PoleLayout::Amount)
-        return displayBytes(layout.model, {amount.trimmed(), '1'});
-    const DisplayFormat format{
-        layout.model, rules.quantityDecimals,         rules.priceDecimals, rules.amountDecimals,
-        {},           layout.led == PoleLayout::Price};
-    return displayBytes(layout.model, displayText::line(format, line, total));
+    if (!layout.rows) return {};
+    const QString quantity = inPlaces(line.quantity.text(rules.quantityDecimals), 5);
+    return displayBytes(DisplayModel::Text,
+                        {layout.letters ? letterRows(layout, amount, sum)
+                                        : namedRows(layout, line.name, quantity, amount, sum)});
 }
 
 Displays::Displays(Shop &shop) : m_shop(shop), m_pole(shop, PoleDisplay::TriesAgain) {}
@@ -93,7 +94,7 @@ void Displays::show(const Sale &sale, const PoleLayout &layout) {
         const SaleLine &line = sale.line(sale.current());
         shown = {line.name(), line.quantity(), line.price(), line.amount(sale.rules())};
     }
-    m_pole.send(poleBytes(layout, sale.rules(), shown, sale.total()), layout.model == DisplayModel::Led);
+    m_pole.send(poleBytes(layout, sale.rules(), shown, sale.total()), layout.led != PoleLayout::NoLed);
 }
 
 void Displays::show(const Sale &sale, const ScreenFeed &feed, Decimal count) {

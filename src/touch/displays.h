@@ -7,17 +7,17 @@
 namespace touch {
 /// What the pole display shows after a touch.
 struct PoleLayout {
-    /// One of the counter's own layouts, unless `rows` is set.
-    DisplayModel model = DisplayModel::None;
-    enum LedNumber { Total, Price, Amount } led = Total;
+    /// The one number of a display without rows.
+    enum LedNumber { NoLed, Total, Price, Amount } led = NoLed;
 
-    /// Layouts of any width: '0' two plain rows, '1' three of double-width characters, '2' with two for the
-    /// name.
+    /// '0' two plain rows, '1' three of double-width characters, '2' with two for the name; 0 sends nothing.
     char rows = 0;
     int width = 30;       ///< bytes of a row
     bool letters = false; ///< PRICE: and TOTAL: in place of name and quantity
     bool runsOn = false;  ///< the quantity follows a short name at once, as the sale tiles send it
 
+    /// The two usual displays: 30 bytes with the goods' name, or 20 letters.
+    static PoleLayout usual(bool withName);
     /// By the counter's numbers: '0' 30 bytes, '1' 20 characters, '2' LED.
     static PoleLayout ofModel(const Settings &settings, Setting on, Setting model,
                               Setting ledContent = Setting::disp_disp8_content);

@@ -14,8 +14,7 @@ const char *costField(bool standard) { return standard ? "scost" : "cost"; }
 
 /// These displays have no LED: every model but the first gets the 20 characters.
 PoleLayout withoutLed(const Host &host, S on, S model) {
-    if (!host.is(on)) return {};
-    return {.model = host.shop.settings.is(model, '0') ? DisplayModel::Wide : DisplayModel::Text};
+    return host.is(on) ? PoleLayout::usual(host.shop.settings.is(model, '0')) : PoleLayout();
 }
 
 TileRules standard(const Host &host) {

@@ -27,6 +27,7 @@ struct Entry {
     Decimal quantity = 1;
     int key = 0; ///< of the line that was added or raised
     bool joined = false, repriced = false;
+    bool awaitsCombination = false;
 
     const SaleLine &line() const { return lineOf(sale, key); }
     Decimal basePrice() const { return line()["saleprice2"].number(); }
@@ -72,15 +73,15 @@ struct Entry {
         return rules.joins && same != sale.lines().end() ? int(same - sale.lines().begin()) : -1;
     }
 
-    /// Combination goods get no line here: their window adds what they consist of.
+    /// Combination goods get only a key here: their window adds what they consist of.
     void enter() {
         if (const int at = lineToJoin(); at >= 0) {
             raiseLine(sale, at, quantity);
             key = sale.line(at).key();
             joined = true;
         } else if (rules.combinations && goods["bommark"].on()) {
-            sale.takeKey();
-            host.enterCombination(newLine());
+            key = sale.takeKey();
+            awaitsCombination = true;
         } else {
             key = addLine(sale, newLine());
         }
@@ -222,7 +223,7 @@ struct Entry {
     void workOnLine() {
         warn();
         priceByTier();
-        if (rules.lineAction && goods["pgmark"].integer() == 1) {
+        if (rules.lineAction && source.findOrBlank("goods", {{"goodno", tileCode}})["pgmark"].integer() == 1) {
             sale.select(sale.lineWithKey(key));
             host.actOnCurrentLine();
             if (sale.lineWithKey(key) < 0) return;
@@ -247,15 +248,28 @@ struct Entry {
                 });
     }
 
+    void finish(int firstNew) {
+        if (rules.pairings) offerPairing();
+        noteAmounts(firstNew);
+    }
+
+    /// Outside the touch's own change of the sale: the window stays open after its script has failed, and only
+    /// a change that stands alone takes back what the script had added until then.
+    void enterCombination() {
+        const int firstNew = sale.lineCount();
+        host.enterCombination(newLine());
+        sale.change([&] { finish(firstNew); });
+    }
+
     /// False when the cashier gave up.
     bool run() {
         if (rules.processes && goods["prmark"].on()) return enterProcess();
         if (!takeWeight()) return false;
         const int firstNew = sale.lineCount();
         enter();
-        if (key) workOnLine();
-        if (rules.pairings) offerPairing();
-        noteAmounts(firstNew);
+        if (awaitsCombination) return true;
+        workOnLine();
+        finish(firstNew);
         return true;
     }
 };
@@ -286,6 +300,7 @@ void sell(Host &host, TileRules rules, const QString &code) {
         bool wanted = true;
         if (changeSale(host, [&] { wanted = entry.run(); })) key = entry.key;
         if (!wanted) return;
+        if (entry.awaitsCombination) entry.enterCombination();
         if (rules.processes && found->goods["prmark"].on()) rules.closing.opensChange = false;
     } else {
         const char *const unknown = "S 無此貨品,請重新輸入";

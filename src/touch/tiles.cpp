@@ -3,6 +3,7 @@
 #include "core/attempt.h"
 #include "core/format.h"
 #include "framework/scripts/script.h"
+#include "framework/widgets/theme.h"
 #include "framework/widgets/window_script.h"
 #include "store/rows.h"
 #include "touch/tile_goods.h"
@@ -23,6 +24,7 @@ Tile::Goods pictured(const Host &host, const TileFace &face) {
 }
 
 SaleTile::SaleTile(Host &host, TileClass tile) : m_host(host), m_class(tile) {
+    if (tile == TileClass::Coloured) setLook({.ground = QColor(184, 225, 245)});
     connect(this, &Tile::clicked, this, [this] { sellTile(m_host, m_class, code()); });
 }
 
@@ -83,7 +85,7 @@ void BasketTile::fill(const TileFace &face) {
 
 void BasketTile::contextMenuEvent(QContextMenuEvent *) {
     const Shop &shop = m_host.shop;
-    if (shop.settings.is(Setting::rights_check, '0') || shop.session.rights.startsWith(u'1'))
+    if (shop.settings.is(Setting::rights_check, '0') || shop.session.may(Guarded::Goods))
         m_host.desk.open("goods");
     else
         shop.messages.msgbox("S 使用權限不足,不可使用此功能");
@@ -103,7 +105,7 @@ void LendingTile::fill(const Loan &loan) {
     if (!loan.free && !loan.brief)
         rows << "會員:" + loan.customer.trimmed() + '/' + loan.customerName.trimmed()
              << (m_class == Customer ? "預計歸還:" : "有效止日:") + dateText(m_host.shop.settings, loan.due);
-    setLook({.ground = loan.free && !loan.brief ? loan.ground : QColor(Qt::transparent)});
+    setLook({.ground = loan.free && !loan.brief ? loan.ground : theme::colour("desk")});
     setGoods({loan.goods.trimmed(), rows.join('\n')});
 }
 

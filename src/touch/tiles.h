@@ -11,7 +11,7 @@ struct TileFace {
     Decimal count = 0;    ///< points or time units
 };
 
-/// A tile that adds its goods to the host's sale. The coloured one takes its ground and font by setLook().
+/// A tile that adds its goods to the host's sale. The coloured one is light blue until setLook() says otherwise.
 class SaleTile : public Tile {
 public:
     SaleTile(Host &host, TileClass tile);

@@ -17,9 +17,11 @@ void raiseLine(Sale &sale, int at, Decimal quantity) {
     sale.change([&] {
         sale.edit(at, [&](SaleLine &line) { line.setQuantity(line.quantity() + quantity); });
         const SaleLine parent = sale.line(at);
+        int owner = at; // the same goods may stand on several lines, each with its own behind it
         for (int other = 0; other < sale.lineCount(); ++other) {
             const SaleLine &line = sale.line(other);
-            if (!line.isAttached() || line["prodno"].text() != parent.code()) continue;
+            if (!line.isAttached() && line.code() == parent.code()) owner = other;
+            if (owner != at || !line.isAttached() || line["prodno"].text() != parent.code()) continue;
             const Decimal each = Decimal::from(line["gnote15"].text());
             const Decimal all = Decimal::ratio(each, parent.quantity(), 1, sale.rules().quantityDecimals);
             sale.edit(other, [&](SaleLine &attached) { attached.setQuantity(all); });

@@ -112,7 +112,8 @@ TEST(PoleLayouts, fillTheirRows) {
     const std::pair<PoleLayout, QString> cases[]{
         {{.rows = '0', .width = 20}, "珍珠奶X    2     360小計:" + blanks(11) + "1234"},
         {{.rows = '1'}, "珍珠奶茶" + blanks(22) + detail + sum},
-        {{.rows = '1', .runsOn = true}, "珍珠奶茶" + detail + blanks(22) + sum},
+        {PoleLayout::usual(false), "PRICE:" + blanks(11) + "360TOTAL:" + blanks(10) + "1234"},
+        {PoleLayout::usual(true), "珍珠奶茶" + detail + blanks(22) + sum},
         {{.rows = '2'}, "珍珠奶茶" + blanks(52) + detail + sum},
         {{.rows = '1', .width = 20, .letters = true}, "PRICE:" + blanks(11) + "360TOTAL:1234"},
     };

@@ -1,8 +1,12 @@
+#include "base/big5.h"
+#include "base/text.h"
+#include "pos/sale_dialogs.h"
 #include "store/table_file.h"
 #include "touch/test_restaurant.h"
 #include "touch/tile_sale.h"
 #include "touch/tiles.h"
 #include "trade/line_changes.h"
+#include <QContextMenuEvent>
 
 namespace {
 using enum TileClass;
@@ -188,6 +192,51 @@ TEST(Tiles, nothingJoinsAGiftAndACancelledUnitIsSilent) {
     EXPECT_EQ(r.told(), "");
 }
 
+TEST(Tiles, componentsFollowTheirOwnLineOnly) {
+    Restaurant r;
+    r.choose("pos_tile_accumulate goods_assembly_check");
+    TestHost host(r);
+    sellTile(host, Full, "GIFT");
+    giveLine(host.sale, 0);
+    sellTile(host, Full, "GIFT");
+    sellTile(host, Full, "GIFT");
+    EXPECT_EQ(linesOf(host.sale), "GIFT 1x0贈品, CAKE 6x0附, TEA 1x0附, GIFT 2x300, CAKE 12x0附, TEA 2x0附");
+    raiseLine(host.sale, 0, 2);
+    EXPECT_EQ(linesOf(host.sale), "GIFT 3x0贈品, CAKE 18x0附, TEA 3x0附, GIFT 2x300, CAKE 12x0附, TEA 2x0附");
+}
+
+TEST(Tiles, aCombinationsFailedScriptLeavesNoLinesBehind) {
+    Restaurant r;
+    addSaleDialogs(r.windows);
+    r.add({"goods;goodno|listprice|bommark;SET|500|1"});
+    r.choose("sys_custom_feature");
+    QDir(r.folder.path()).mkdir("prg");
+    TestHost host(r);
+    inDialog([&](QWidget &counts) {
+        for (const char *text : {"addLine('TEA'); addLine('NONE')", "addLine('RICE', 2); addLine('SOUP')"}) {
+            QFile script(r.folder.filePath("prg/udf_calprice.js"));
+            ASSERT_TRUE(script.open(QIODevice::WriteOnly));
+            script.write(text);
+            script.close();
+            tap(counts, "確定");
+        }
+    });
+    sellTile(host, Standard, "SET");
+    EXPECT_TRUE(r.told().endsWith("NONE"));
+    EXPECT_EQ(linesOf(host.sale, "pkno"), "RICE 2x45 1, SOUP 1x35 2");
+    EXPECT_EQ(host.tally.name, "滷肉飯");
+}
+
+TEST(Tiles, onlySomeClassesSpeakEnglish) {
+    Restaurant r;
+    TestHost host(r);
+    useEnglish(true);
+    sellTile(host, Standard, "NONE");
+    sellTile(host, Rental, "NONE");
+    useEnglish(false);
+    EXPECT_EQ(r.told(), "S The absence of such goods, please re-enter / S 無此貨品,請重新輸入");
+}
+
 TEST(Tiles, aForeignSaleIsTaxedByItsWordAndToldInItsCurrency) {
     Restaurant r;
     r.add({"goods;goodno|listprice|zmark;ZERO|200|1"});
@@ -229,6 +278,87 @@ TEST(Tiles, theCustomerSeesEachTouchAndADeadDisplayStopsNone) {
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_TRUE(lines[0]["delmark"].on());
     EXPECT_EQ(lines[1]["tunitqty"].number(), 90);
+}
+
+TEST(Tiles, eachClassFeedsTheDisplaysByItsOwnSwitches) {
+    const QString counter = "disp_enabled disp_model=0 scr2_enabled scr2_in_use=0";
+    const QString full = "disp_mode_touch=1 disp_tile_mode=1 disp_tile_model=0 disp_tile_chars=10 ";
+    const QString blanks(22, u' ');
+    const struct {
+        TileClass tile;
+        QString settings, pole, head;
+        size_t lines;
+    } cases[]{
+        {Standard, counter,
+         "\x0C伴手禮盒" + displayText::wide(u"X    1      300") + blanks + "小計：" +
+             displayText::wide(u"         300"),
+         "1 X 300=300", 1},
+        {Rental, counter, "", "", 0},
+        {Full, full + "scr2_tile_detail=0", "\x0CPRICE: 300TOTAL: 300", "", 0},
+        {Full, full + "scr2_tile_detail", "", "1 X 300=300", 0},
+        {Full, full + "scr2_tile_detail scr2_tile_detail2 goods_assembly_check", "", "1 X 300=300", 3},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.settings.toStdString());
+        Restaurant r;
+        r.choose("disp_port=2 " + each.settings);
+        TestHost host(r);
+        sellTile(host, each.tile, "GIFT");
+        host.displays.wait();
+        EXPECT_EQ(big5::decode(r.devices.takeSent(2)), each.pole);
+        const QString head = r.folder.filePath("Scr2_data.DBF");
+        ASSERT_EQ(QFile::exists(head), !each.head.isEmpty());
+        if (each.head.isEmpty()) continue;
+        EXPECT_EQ(TableFile(head).read().at(0)["scr_line2"].text(), each.head);
+        EXPECT_EQ(TableFile(r.folder.filePath("Scr2_datai.DBF")).read().size(), each.lines);
+    }
+}
+
+TEST(Tiles, showTheirPictureOrTheirGround) {
+    Restaurant r;
+    QImage photo(40, 30, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    ASSERT_TRUE(photo.save(r.folder.filePath("tea.png")));
+    TestHost host(r);
+    host.options.showsPictures = true;
+    const auto middleOf = [](Tile &tile) {
+        tile.resize(200, 200);
+        return tile.grab().toImage().pixelColor(170, 100);
+    };
+    const std::tuple<TileClass, QString, QColor> cases[]{{Standard, "tea.png", Qt::red},
+                                                         {Standard, "gone.png", Qt::white},
+                                                         {Coloured, "tea.png", QColor(184, 225, 245)}};
+    for (const auto &[kind, file, colour] : cases) {
+        SaleTile tile(host, kind);
+        tile.fill({"TEA", "珍珠奶茶", 50, file});
+        EXPECT_EQ(middleOf(tile).name(), colour.name());
+    }
+    LendingTile piece(host, LendingTile::Member);
+    piece.fill({"BIKE", "腳踏車"});
+    const QColor whileFree = middleOf(piece);
+    piece.fill({"BIKE", "腳踏車", false});
+    EXPECT_NE(middleOf(piece).name(), whileFree.name());
+}
+
+TEST(Tiles, theBasketOpensTheGoodsOnlyForThoseWhoMay) {
+    Restaurant r;
+    int opened = 0;
+    r.windows.add("goods", [&](const Desk &, const Values &) { return Value(++opened); });
+    TestHost host(r);
+    Basket basket;
+    BasketTile tile(host, basket, [] {});
+    tile.fill({"CUP", "紀念杯"});
+    const auto rightClick = [&](const char *settings, const char *denied) {
+        r.choose(settings);
+        r.session.deniedFunctions = denied;
+        QContextMenuEvent event(QContextMenuEvent::Mouse, {5, 5}, {5, 5});
+        QCoreApplication::sendEvent(&tile, &event);
+        return std::exchange(opened, 0);
+    };
+    EXPECT_EQ(rightClick("rights_check=0", "1"), 1);
+    EXPECT_EQ(rightClick("rights_check=1", "0"), 1);
+    EXPECT_EQ(rightClick("rights_check=1", "1"), 0);
+    EXPECT_EQ(r.told(), "S 使用權限不足,不可使用此功能");
 }
 
 TEST(Tiles, theBasketClosesItsGapsAndHoldsTen) {

@@ -158,9 +158,7 @@ QWidget *ExampleWindow::tilePage() {
     auto *page = new QWidget;
     auto *grid = new QGridLayout(page);
     for (int at = 0; const auto &each : tiles) {
-        auto *tile = place(grid, at / 4, at % 4, each.name, new SaleTile(*this, each.tile));
-        tile->fill(faceOf(each.code));
-        if (each.tile == TileClass::Coloured) tile->setLook({.ground = QColor(184, 225, 245), .points = 14});
+        place(grid, at / 4, at % 4, each.name, new SaleTile(*this, each.tile))->fill(faceOf(each.code));
         ++at;
     }
     return page;
