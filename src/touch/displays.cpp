@@ -76,7 +76,8 @@ QByteArray poleBytes(const PoleLayout &layout, const SaleRules &rules, const Dis
     switch (layout.led) {
     case PoleLayout::NoLed: break;
     case PoleLayout::Total: return displayBytes(DisplayModel::Led, {sum, '2'});
-    case PoleLayout::Price: return displayBytes(DisplayModel::Led, {line.price.text(rules.priceDecimals), '1'});
+    case PoleLayout::Price:
+        return displayBytes(DisplayModel::Led, {line.price.text(rules.priceDecimals), '1'});
     case PoleLayout::Amount: return displayBytes(DisplayModel::Led, {amount.trimmed(), '1'});
     }
     if (!layout.rows) return {};

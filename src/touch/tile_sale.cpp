@@ -148,12 +148,15 @@ struct Entry {
             return;
         for (const Row &part : source.rows("bitem", {{"prodno", code}}, "line_no")) {
             const Row record = goodsOf(part["goodno"]);
-            SaleLine component = makeLine(sale, part["goodno"].text(), record, part["bomqty"].number(), 0);
+            const Decimal each = part["bomqty"].number();
+            // The scale or the host's line action may have given the line another quantity than 1.
+            const Decimal all = Decimal::ratio(each, line().quantity(), 1, 3);
+            SaleLine component = makeLine(sale, part["goodno"].text(), record, all, 0);
             component.set("okind", kind::attached);
             if (record) component.set("cost", record[rules.cost]);
             if (rules.components == TileRules::Following) {
                 component.set("prodno", code);
-                component.set("gnote15", component.quantity().text());
+                component.set("gnote15", each.text());
             }
             editLine(sale, addLine(sale, component),
                      [](SaleLine &added) { added.set("line_no", added.key()); });
@@ -223,7 +226,8 @@ struct Entry {
     void workOnLine() {
         warn();
         priceByTier();
-        if (rules.lineAction && source.findOrBlank("goods", {{"goodno", tileCode}})["pgmark"].integer() == 1) {
+        if (rules.lineAction &&
+            source.findOrBlank("goods", {{"goodno", tileCode}})["pgmark"].integer() == 1) {
             sale.select(sale.lineWithKey(key));
             host.actOnCurrentLine();
             if (sale.lineWithKey(key) < 0) return;
@@ -253,8 +257,8 @@ struct Entry {
         noteAmounts(firstNew);
     }
 
-    /// Outside the touch's own change of the sale: the window stays open after its script has failed, and only
-    /// a change that stands alone takes back what the script had added until then.
+    /// Outside the touch's own change of the sale: the window stays open after its script has failed, and
+    /// only a change that stands alone takes back what the script had added until then.
     void enterCombination() {
         const int firstNew = sale.lineCount();
         host.enterCombination(newLine());

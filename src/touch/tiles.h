@@ -11,7 +11,8 @@ struct TileFace {
     Decimal count = 0;    ///< points or time units
 };
 
-/// A tile that adds its goods to the host's sale. The coloured one is light blue until setLook() says otherwise.
+/// A tile that adds its goods to the host's sale. The coloured one is light blue until setLook() says
+/// otherwise.
 class SaleTile : public Tile {
 public:
     SaleTile(Host &host, TileClass tile);

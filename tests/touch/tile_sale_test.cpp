@@ -205,6 +205,21 @@ TEST(Tiles, componentsFollowTheirOwnLineOnly) {
     EXPECT_EQ(linesOf(host.sale), "GIFT 3x0贈品, CAKE 18x0附, TEA 3x0附, GIFT 2x300, CAKE 12x0附, TEA 2x0附");
 }
 
+TEST(Tiles, componentsCountWhatTheLineActionMadeOfTheLine) {
+    struct Raising : TestHost {
+        using TestHost::TestHost;
+        void actOnCurrentLine() override { raiseLine(sale, sale.current(), 2); }
+    };
+    Restaurant r;
+    r.store.write([&] { r.store.execute("UPDATE goods SET pgmark=1, gbarcode='471G' WHERE goodno='GIFT'"); });
+    r.choose("pos_tile_accumulate goods_assembly_check");
+    Raising host(r);
+    sellTile(host, Full, "GIFT");
+    EXPECT_EQ(linesOf(host.sale), "GIFT 3x300, CAKE 18x0附, TEA 3x0附");
+    sellTile(host, Full, "471G"); // a barcode's tile calls no action
+    EXPECT_EQ(linesOf(host.sale), "GIFT 4x300, CAKE 24x0附, TEA 4x0附");
+}
+
 TEST(Tiles, aCombinationsFailedScriptLeavesNoLinesBehind) {
     Restaurant r;
     addSaleDialogs(r.windows);
