@@ -1,9 +1,11 @@
 #include "home/library_commands.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "base/whole_file.h"
 #include "core/devices.h"
 #include "core/numbers.h"
 #include "core/table_repair.h"
+#include "devices/mail.h"
 #include "framework/paper/layout_file.h"
 #include "framework/widgets/file_dialog.h"
 #include "framework/widgets/office_files.h"
@@ -12,7 +14,6 @@
 #include <QPrinter>
 #include <QProcess>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 namespace {
@@ -35,7 +36,7 @@ QString done() { return text("完成", "Done"); }
 QString hex(const QByteArray &bytes) { return bytes.toHex().toUpper(); }
 
 void write(const QString &path, const QByteArray &content) {
-    QSaveFile file(path);
+    WholeFile file(path);
     if (!QDir().mkpath(QFileInfo(path).path()) || !file.open(QIODevice::WriteOnly) ||
         file.write(content) != content.size() || !file.commit())
         fail(path + text(": 寫入失敗", ": can't be written"));
@@ -63,6 +64,13 @@ QString faxStep(const Call &call, int result) {
                          : result == 3 ? "njobno " + QString::number(call.fax.njobno)
                                        : "";
     return (QString::number(result) + ' ' + more).trimmed();
+}
+
+QString mail(const Call &call) {
+    QStringList files = call[4].split(u';', Qt::SkipEmptyParts);
+    for (QString &file : files) file = realPath(call.desk.shop.folder, file);
+    const bool sent = SendMailByGmail(call.desk.shop, call[0], call[1], call[2], call[3], files.join(u';'));
+    return sent ? done() : text("傳送失敗", "Not sent");
 }
 
 /// Gives the layout the paper of the reports' printer, where it names a width or a height.
@@ -135,6 +143,7 @@ const struct {
     {"excelopen", "FILE", [](const Call &call) { return excelopen(call.file(0)), done(); }},
     {"wordopen", "FILE", [](const Call &call) { return wordopen(call.file(0)), done(); }},
     {"set92pzno", "LAYOUT", set92pzno},
+    {"SendMailByGmail", "FROM TO SUBJECT BODY [FILES]", mail},
     {"genlnk", "NAME TARGET [ICON FOLDER]", genlnk},
     {"help", "", [](const Call &) { return LibraryCommands::help(); }},
 };
@@ -163,7 +172,7 @@ QString LibraryCommands::help() {
     bool left = true;
     for (const auto &command : commands) {
         const QString usage = QString(command.name) + ' ' + command.arguments;
-        lines += left ? usage.leftJustified(columnWidth) : usage + '\n';
+        lines += left ? (usage + ' ').leftJustified(columnWidth) : usage + '\n';
         left = !left;
     }
     return lines + text("\n\n[J] 連線之後:\n", "\n\nAfter [J] has signed on:\n") +

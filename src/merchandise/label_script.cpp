@@ -5,6 +5,7 @@
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
 #include <QJSEngine>
+#include <QRegularExpression>
 
 namespace {
 /// The printer's library as a script sees it. It is loaded with the first call.
@@ -17,6 +18,10 @@ public:
         , m_name(library) {}
 
     Q_INVOKABLE int call(const QString &function, const QVariantList &values) try {
+        // This one names a file to write, which mustn't be any file that the script likes.
+        static const QRegularExpression printFileOrAddress(R"(\A([\w-]+\.prn|[\d.:]*)\z)");
+        if (function == "A_CreatePrn" && !printFileOrAddress.match(values.value(1).toString()).hasMatch())
+            throw ScriptError("A_CreatePrn: 檔名須為 NAME.prn,不含資料夾");
         std::vector<MakerLibrary::Argument> arguments;
         for (const QVariant &value : values) {
             if (value.typeId() == QMetaType::QString)

@@ -1,8 +1,8 @@
 #include "store/table_code.h"
 #include "base/paths.h"
 #include "base/simplified.h"
+#include "base/whole_file.h"
 #include "store/table_file.h"
-#include <QSaveFile>
 #include <QStringDecoder>
 #include <QStringEncoder>
 #include <QtEndian>
@@ -84,8 +84,8 @@ public:
 
     /// Both files are written before either takes the place of the old one.
     void save() const {
-        QSaveFile table(m_path), memos(m_memoPath);
-        const auto put = [](QSaveFile &file, const QByteArray &bytes) {
+        WholeFile table(m_path), memos(m_memoPath);
+        const auto put = [](WholeFile &file, const QByteArray &bytes) {
             return file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush();
         };
         const bool none = m_converted.empty();

@@ -52,6 +52,16 @@ TEST_F(LibraryCommandsTest, TheConsoleListsAndRunsThem) {
     for (const auto &[line, answer] : cases) EXPECT_EQ(run(line), answer) << line;
 }
 
+TEST_F(LibraryCommandsTest, MailsFilesOfTheShopsFolder) {
+    for (const char *name : {"smtphost", "smtpacc", "smtppwd"}) shop.settings.setNamed(name, "x");
+    writeTable("a", "b");
+    EXPECT_EQ(run("SendMailByGmail a@b.tw c@d.tw \"舊 資料\" hello old.dbf;old.fpt"), "完成");
+    EXPECT_EQ(run("SendMailByGmail a@b.tw c@d.tw subject hello none.dbf"), "傳送失敗");
+    ASSERT_EQ(shop.devices.mails.size(), 1u);
+    EXPECT_EQ(shop.devices.mails[0].subject, "舊 資料");
+    EXPECT_EQ(shop.devices.mails[0].attachments.value(0), table);
+}
+
 TEST_F(LibraryCommandsTest, ARepairNeverDeletesItsOwnFile) {
     writeTable("a", "b");
     const QByteArray sound = contentOf(table), broken = '\0' + sound.mid(1);

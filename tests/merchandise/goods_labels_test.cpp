@@ -239,3 +239,12 @@ TEST_F(GoodsLabelsTest, AnOwnScriptTakesThePlaceOfTheList) {
     in("plabelg2", [](QWidget &window) { click(window, "條碼列印"); });
     EXPECT_EQ(shop.devices.calls, (QStringList{"openport(P1)", "printlabel(A, 7)"}));
 }
+
+TEST_F(GoodsLabelsTest, AScriptWritesOnlyPrintFilesThroughTheLibrary) {
+    use(3);
+    shop.devices.libraries = {"WINPPLA.dll"};
+    write("prg/plabelset.js", "for (const file of ['sysinit.ovl', '../a.prn', 'a.prn'])\n"
+                              "    try { A_CreatePrn(1, file); } catch (refused) {}");
+    in("plabelg2", [](QWidget &window) { click(window, "條碼列印"); });
+    EXPECT_EQ(shop.devices.calls, QStringList("A_CreatePrn(1, a.prn)"));
+}

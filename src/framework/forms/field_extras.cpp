@@ -55,8 +55,12 @@ private:
 };
 }
 
-void addExtras(const Shop &shop, const FormField &field, QWidget *editor, QBoxLayout *row) {
+void switchKeyboard(const Shop &shop, const FormField &field, QWidget *editor) {
     if (field.pimemode7 && shop.settings.on(Setting::kbd_ime_switch)) new KeyboardSwitch(editor);
+}
+
+void addExtras(const Shop &shop, const FormField &field, QWidget *editor, QBoxLayout *row) {
+    switchKeyboard(shop, field, editor);
     if (auto *line = qobject_cast<QLineEdit *>(editor); line && field.slides)
         row->addWidget(new Slider(line, field.limits.value()), 3);
     if (auto *picture = qobject_cast<PictureBox *>(editor); picture && field.embeds) picture->embed();

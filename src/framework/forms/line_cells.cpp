@@ -1,5 +1,6 @@
 #include "framework/forms/line_cells.h"
 #include "base/text.h"
+#include "framework/forms/field_extras.h"
 #include "framework/widgets/theme.h"
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -108,6 +109,7 @@ QWidget *CellDelegate::createEditor(QWidget *parent, const QStyleOptionViewItem 
     editor->setParent(parent);
     editor->setObjectName(QString::fromStdString(field.column));
     editor->setProperty("cell", QVariant::fromValue(QPersistentModelIndex(index)));
+    switchKeyboard(m_model->desk.shop, field, editor);
     auto *self = const_cast<CellDelegate *>(this);
     if (const LineColumn &column = m_model->columns[index.column()];
         column.asks || !column.search.isEmpty()) {

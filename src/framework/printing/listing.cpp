@@ -10,6 +10,9 @@
 namespace {
 constexpr int mostRows = 1 << 20, mostColumns = 702; // A to ZZ
 constexpr int wrappedWithoutLines = -99;
+constexpr const char *caller = R"((hook, record) => {
+    try { return hook(record); } catch (thrown) { throw thrown instanceof Error ? thrown : new Error(thrown); }
+})";
 
 CellLook centred(CellLook look) {
     look.centred = true;
@@ -22,16 +25,17 @@ SheetListing::SheetListing(QJSEngine &engine, const Shop &shop, QStringList date
     , m_engine(engine)
     , m_shop(shop)
     , m_dates(std::move(dates))
-    , m_output(output) {}
+    , m_output(output)
+    , m_caller(engine.evaluate(caller)) {}
 
 void SheetListing::eprint() {
     guard([this] {
+        refuseInHook();
         const auto over = qScopeGuard([this] { forget(); });
-        m_columns = readColumns();
+        begin();
         m_shop.messages.msgbox(
             text("C MS.Excel資料轉檔中,請稍待...........", "C MS.Excel please wait for data conversion...."));
         const auto waited = qScopeGuard([this] { m_shop.messages.msgbox({}); });
-        begin();
         listRecords();
         end();
     });
@@ -39,13 +43,14 @@ void SheetListing::eprint() {
 
 void SheetListing::excelon() {
     guard([this] {
-        m_columns = readColumns();
+        refuseInHook();
         begin();
     });
 }
 
 void SheetListing::exceloff() {
     guard([this] {
+        refuseInHook();
         const auto over = qScopeGuard([this] { forget(); });
         end();
     });
@@ -101,7 +106,9 @@ void SheetListing::set(const QString &name, const QJSValue &value) {
 }
 
 QJSValue SheetListing::call(const QJSValue &function) {
-    const QJSValue result = function.call({m_record});
+    ++m_callDepth;
+    const QJSValue result = m_caller.call({function, m_record});
+    --m_callDepth;
     if (result.isError()) throw Thrown{result};
     return result;
 }
@@ -160,8 +167,15 @@ void SheetListing::showSums() {
 
 // From record to record
 
+/// The listing that called the hook still needs its columns.
+void SheetListing::refuseInHook() const {
+    if (m_callDepth > 0)
+        throw ScriptError(text("掛勾函式不能開始或結束試算表", "A hook can't begin or end a listing"));
+}
+
 void SheetListing::begin() {
     if (m_open) throw ScriptError(text("上一份試算表尚未結束", "A listing is under way"));
+    m_columns = readColumns();
     Sheet &sheet = m_output.books.emplace_back();
     sheet.gridLines = false;
     for (const ListingColumn &column : m_columns) sheet.widths.push_back(column.width);

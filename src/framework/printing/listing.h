@@ -43,6 +43,7 @@ private:
     std::vector<ListingColumn> readColumns() const;
     void showColumns();
     void showSums();
+    void refuseInHook() const;
     void begin();
     void end();
     void forget();
@@ -68,4 +69,6 @@ private:
     std::vector<Value> m_above; ///< in the group columns of the row above; empty at the start of a group
     int m_count = 0, m_groupCount = 0, m_groups = 0;
     QJSValue m_record;
+    QJSValue m_caller;   ///< calls a function of the script and makes an Error of whatever that throws
+    int m_callDepth = 0; ///< of hooks and functions of columns that are running
 };

@@ -8,12 +8,14 @@
 #include <QComboBox>
 #include <QJSEngine>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMetaProperty>
 #include <QRegularExpression>
 
 namespace {
 /// What a script may touch of one control. Nothing else of the widget is within its reach.
 /// A script shows and enables only what it has hidden or disabled itself: the rest may be a matter of rights.
+/// A password reads as blank and can't be set.
 class ScriptControl : public QObject {
     Q_OBJECT
     Q_PROPERTY(QString caption READ caption WRITE setCaption)
@@ -31,10 +33,10 @@ public:
         , m_visible(visible())
         , m_enabled(enabled()) {}
 
-    QString caption() const { return captioned()->property("text").toString(); }
-    void setCaption(const QString &text) { captioned()->setProperty("text", text); }
-    QVariant value() const { return widget->property(valueName()); }
-    void setValue(const QVariant &value) { widget->setProperty(valueName(), value); }
+    QString caption() const { return read(captioned(), "text").toString(); }
+    void setCaption(const QString &text) { write(captioned(), "text", text); }
+    QVariant value() const { return read(widget, valueName()); }
+    void setValue(const QVariant &value) { write(widget, valueName(), value); }
     bool visible() const { return !whole()->isHidden(); }
     void setVisible(bool on) { whole()->setVisible(on && m_visible); }
     bool enabled() const { return widget->isEnabledTo(widget->parentWidget()); }
@@ -49,6 +51,16 @@ public:
     QWidget *const widget;
 
 private:
+    static bool isSecret(const QWidget *control) {
+        const auto *line = qobject_cast<const QLineEdit *>(control);
+        return line && line->echoMode() != QLineEdit::Normal;
+    }
+    static QVariant read(const QWidget *control, const char *name) {
+        return isSecret(control) ? QVariant(QString("")) : control->property(name);
+    }
+    static void write(QWidget *control, const char *name, const QVariant &value) {
+        if (!isSecret(control)) control->setProperty(name, value);
+    }
     QWidget *captioned() const { return m_label ? m_label : widget; }
     /// With its caption and buttons.
     QWidget *whole() const { return m_label ? m_label->parentWidget() : widget; }
@@ -95,6 +107,7 @@ private:
     /// A script may outlive a control.
     ScriptControl *remember(QWidget *widget) {
         ScriptControl *control = m_known.emplace_back(new ScriptControl(widget, this));
+        QJSEngine::setObjectOwnership(control, QJSEngine::CppOwnership); // or the script could destroy() it
         connect(widget, &QObject::destroyed, this, [this, control] {
             std::erase(m_known, control);
             delete control;

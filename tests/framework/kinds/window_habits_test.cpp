@@ -3,6 +3,7 @@
 #include "framework/kinds/table_window.h"
 #include "framework/widgets/office_files.h"
 #include "framework/widgets/window_care.h"
+#include "framework/widgets/window_script.h"
 #include "setup/phrases.h"
 #include "support/test_desk.h"
 #include "support/test_outside.h"
@@ -77,6 +78,38 @@ TEST_F(WindowHabitsTest, DescriptionAndScriptSetKeysPlaceAndEntries) {
     window.press("abortbtn");
     window.press("delbtn");
     EXPECT_FALSE(shop.store.find("stock", "stno", "A1")) << "without a question";
+}
+
+TEST_F(WindowHabitsTest, AScriptNeitherReadsNorSetsAPassword) {
+    QWidget window;
+    auto *password = new QLineEdit("sesame", &window), *loot = new QLineEdit(&window);
+    password->setEchoMode(QLineEdit::Password);
+    password->setObjectName("pwd");
+    loot->setObjectName("loot");
+    write("prg/a.js", "ooKey.loot.value = `<${ooKey.pwd.value}${ooKey.pwd.caption}>`;\n"
+                      "ooKey.pwd.value = ooKey.pwd.caption = 'mine';");
+    runScriptOn(shop, window, shop.folder.filePath("prg/a.js"));
+    EXPECT_EQ(loot->text(), "<>");
+    EXPECT_EQ(password->text(), "sesame");
+}
+
+TEST_F(WindowHabitsTest, ACellSwitchesTheKeyboard) {
+    TestPrograms programs;
+    programs.add("fcitx5-remote");
+    shop.settings.set(Setting::kbd_ime_switch, true);
+    addTableWindow(windows,
+                   {"stocks",
+                    "庫別",
+                    {.table = "stock", .order = "stno", .columns = {{text("名稱", "stname").phonetic()}}},
+                    "stname"});
+    inDialog([&](QWidget &window) {
+        press(window, Qt::Key_E, Qt::AltModifier);
+        type(window, "a");
+        press(window, Qt::Key_F4);
+        press(window, Qt::Key_C, Qt::AltModifier);
+    });
+    desk.open("stocks");
+    EXPECT_EQ(programs.calls(), (QStringList{"fcitx5-remote|-o", "fcitx5-remote|-c"}));
 }
 
 TEST_F(WindowHabitsTest, HelpAndStatusBarAreThereWhenTheShopHasThem) {

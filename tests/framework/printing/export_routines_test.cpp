@@ -116,7 +116,9 @@ TEST_F(ExportRoutinesTest, CountsWholeAndTellsMistakes) {
     EXPECT_TRUE(run("nfieldn = 1; cFldtype1 = 'C,0,name'; eprint();").empty());
     EXPECT_EQ(shop.messages.last(), "D欄位設定格式錯誤!C,0,name");
     EXPECT_THROW(run(columns({"C amount*2"}) + "eprint();"), ScriptError);
-    EXPECT_THROW(run(columns({"C name"}) + "cListprg = () => nobody.knows(); eprint();"), ScriptError);
+    for (const QByteArray hook : {"nobody.knows()", "throw 'no'", "exceloff()", "nfieldn = 0; excelon()"})
+        EXPECT_THROW(run(columns({"C name"}) + "cListprg = () => { " + hook + " }; eprint();"), ScriptError)
+            << hook.data();
     EXPECT_THROW(run("xReport(2, '../sysinit');"), ScriptError);
 }
 
