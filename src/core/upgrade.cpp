@@ -1,4 +1,5 @@
 #include "base/paths.h"
+#include "base/stopped.h"
 #include "base/whole_file.h"
 #include "core/accounts.h"
 #include "core/maintenance.h"
@@ -17,8 +18,6 @@ struct Source {
     QString database = {}; ///< of this program
     TableFiles files = {}; ///< of an older one
 };
-
-struct Stopped {};
 
 /// Table files by table, whatever the letter case of their names.
 TableFiles tableFilesIn(const QDir &folder) {

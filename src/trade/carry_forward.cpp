@@ -1,4 +1,5 @@
 #include "trade/carry_forward.h"
+#include "base/stopped.h"
 #include "core/attempt.h"
 #include "core/maintenance.h"
 #include "store/presence.h"
@@ -44,8 +45,6 @@ std::vector<Opening> openingsFor(Shop &shop, const Stocks &stocks, QDate day) {
     }
     return openings;
 }
-
-struct Stopped {};
 
 /// The transaction of a purge.
 class Purger {

@@ -1,4 +1,5 @@
 #include "trade/movements.h"
+#include "base/stopped.h"
 #include "store/rows.h"
 #include "store/slices.h"
 
@@ -88,7 +89,6 @@ bool replaceTotals(Store &store, const Stocks &stocks, const Going &going) {
                         going);
 }
 
-struct Stopped {};
 }
 
 std::optional<Stocks> stockByDocuments(Store &store, const Settings &settings, QDate lastDay,

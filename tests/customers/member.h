@@ -1,6 +1,7 @@
 #pragma once
 #include "all_windows.h"
 #include "devices/printers.h"
+#include "support/output_of.h"
 #include "support/test_desk.h"
 #include "trade/ledger.h"
 #include "trade/sample.h"
@@ -8,7 +9,6 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPrinter>
-#include <QProcess>
 
 /// The sample shop with all its windows, prepayments switched on, and papers that can be read back.
 struct MemberTest : testing::Test, TestDesk {
@@ -58,10 +58,7 @@ struct MemberTest : testing::Test, TestDesk {
     QString printed() {
         QString words;
         for (const QFileInfo &file : QDir(shop.folder.filePath("papers")).entryInfoList({"*.pdf"})) {
-            QProcess reader;
-            reader.start("pdftotext", {"-layout", file.filePath(), "-"});
-            reader.waitForFinished(60000);
-            words += QString::fromUtf8(reader.readAllStandardOutput());
+            words += textOfPdf(file.filePath());
             if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
                 QFile::copy(file.filePath(), folder + '/' + QString::number(qHash(words)) + ".pdf");
             QFile::remove(file.filePath());

@@ -3,10 +3,10 @@
 #include "devices/printers.h"
 #include "framework/kinds/record_window.h"
 #include "framework/widgets/window_care.h"
+#include "support/output_of.h"
 #include "support/test_desk.h"
 #include <QAbstractButton>
 #include <QPrinter>
-#include <QProcess>
 
 /// A shop with all windows, two warehouses, a supplier, and tea that also comes in boxes of 12.
 struct StockDesk : testing::Test, TestDesk {
@@ -91,10 +91,7 @@ struct StockDesk : testing::Test, TestDesk {
         QString text;
         for (const QFileInfo &file :
              QDir(shop.folder.filePath("pdf")).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed)) {
-            QProcess reader;
-            reader.start("pdftotext", {"-layout", file.filePath(), "-"});
-            reader.waitForFinished(20000);
-            text += QString::fromUtf8(reader.readAllStandardOutput());
+            text += textOfPdf(file.filePath());
             if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
                 QFile::copy(file.filePath(), folder + '/' + name + ".pdf");
             QFile::remove(file.filePath());

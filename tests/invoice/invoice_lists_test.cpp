@@ -1,8 +1,8 @@
 #include "devices/printers.h"
 #include "invoice_desk.h"
+#include "support/output_of.h"
 #include "trade/invoice_book.h"
 #include <QPrinter>
-#include <QProcess>
 
 namespace {
 struct InvoiceListsTest : InvoiceDesk {
@@ -18,10 +18,7 @@ struct InvoiceListsTest : InvoiceDesk {
         const QString file = papers.filePath(window.windowTitle() + ".pdf");
         if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
             QFile::copy(file, folder + '/' + window.objectName() + ".pdf");
-        QProcess reader;
-        reader.start("pdftotext", {"-layout", file, "-"});
-        reader.waitForFinished(60000);
-        QStringList pages = QString::fromUtf8(reader.readAllStandardOutput()).split('\f', Qt::SkipEmptyParts);
+        QStringList pages = textOfPdf(file).split('\f', Qt::SkipEmptyParts);
         for (QString &page : pages) page = page.simplified();
         return pages;
     }

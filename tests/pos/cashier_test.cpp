@@ -3,16 +3,11 @@
 #include "devices/real_devices.h"
 #include "framework/widgets/window_care.h"
 #include "home/sign_in.h"
+#include "support/output_of.h"
 #include "support/test_desk.h"
 #include "trade/sample.h"
-#include <QProcess>
 
-static QString printed(const QString &file) {
-    QProcess reader;
-    reader.start("pdftotext", {"-layout", file, "-"});
-    reader.waitForFinished(20000);
-    return QString::fromUtf8(reader.readAllStandardOutput()).simplified();
-}
+static QString printed(const QString &file) { return textOfPdf(file).simplified(); }
 
 TEST(CashierTest, SellsFromTheSignInToThePrintedPages) {
     TestDesk till;

@@ -5,11 +5,11 @@
 #include "receipts/form_invoice.h"
 #include "receipts/invoice_paper.h"
 #include "receipts/roll_invoice.h"
+#include "support/output_of.h"
 #include "support/stand_in_library.h"
 #include "support/test_cashier.h"
 #include "support/test_terminal.h"
 #include <QPrinter>
-#include <QProcess>
 #include <thread>
 
 namespace {
@@ -55,10 +55,9 @@ struct PaperInvoice : testing::Test {
             return openPrinter("file:" + folder, title);
         };
         EXPECT_TRUE(printInvoice(shop, paper).ok());
-        QProcess reader;
-        reader.start("pdftotext", {"-layout", folder + '/' + paper.sale["recpno"].text() + ".pdf", "-"});
-        reader.waitForFinished();
-        return QString::fromUtf8(reader.readAll()).remove(' ').split('\f', Qt::SkipEmptyParts);
+        return textOfPdf(folder + '/' + paper.sale["recpno"].text() + ".pdf")
+            .remove(' ')
+            .split('\f', Qt::SkipEmptyParts);
     }
     static QStringList fees(int count) { return QStringList(count, "FEE"); }
     static QString line(const QString &text) { return big5::padded(text, 24); }

@@ -2,17 +2,11 @@
 #include "devices/printers.h"
 #include "receipts/invoice_paper.h"
 #include "receipts/receipt.h"
+#include "support/output_of.h"
 #include "support/test_shop.h"
 #include <QPrinter>
-#include <QProcess>
 
 namespace {
-QByteArray output(const QString &program, const QStringList &arguments) {
-    QProcess process;
-    process.start(program, arguments);
-    process.waitForFinished(20000);
-    return process.readAllStandardOutput();
-}
 
 struct PapersTest : testing::Test {
     TestShop shop;
@@ -72,8 +66,9 @@ struct PapersTest : testing::Test {
     /// The page as the printer's dots, read by a scanner.
     QByteArray scanned(const QString &file) {
         const QString picture = paperFolder + "/page";
-        output("pdftoppm", {"-r", "203", "-mono", "-png", "-singlefile", paperFolder + "/" + file, picture});
-        return output("zbarimg", {"-q", "--raw", "-Sbinary", picture + ".png"});
+        outputOf("pdftoppm",
+                 {"-r", "203", "-mono", "-png", "-singlefile", paperFolder + "/" + file, picture});
+        return outputOf("zbarimg", {"-q", "--raw", "-Sbinary", picture + ".png"});
     }
 };
 }
@@ -125,7 +120,7 @@ TEST_F(PapersTest, detailsOfAnInvoiceAddUp) {
                            {1, Decimal::from(u"1.18"), Decimal::from(u"24.78")});
     });
     ASSERT_TRUE(printInvoice(shop, paper()).ok());
-    const QByteArray page = output("pdftotext", {"-layout", paperFolder + "/AB12345678-2.pdf", "-"});
+    const QByteArray page = outputOf("pdftotext", {"-layout", paperFolder + "/AB12345678-2.pdf", "-"});
     const QString text = QString::fromUtf8(page).simplified();
     EXPECT_TRUE(text.contains("8 x 2.95 23.60")) << text.toStdString();
     EXPECT_TRUE(text.contains("稅額 1.18 總計 24.78")) << text.toStdString();
@@ -209,8 +204,8 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
         return openPrinter("file:" + paperFolder, title);
     };
     EXPECT_EQ(printReceipts(shop, paper()).state, DeviceResult::Done);
-    EXPECT_TRUE(output("pdftotext", {paperFolder + "/銷貨單 A00001.pdf", "-"}).contains("***以下空白***"));
-    const QString text = output("pdftotext", {"-layout", paperFolder + "/結帳單 A00001.pdf", "-"});
+    EXPECT_TRUE(outputOf("pdftotext", {paperFolder + "/銷貨單 A00001.pdf", "-"}).contains("***以下空白***"));
+    const QString text = textOfPdf(paperFolder + "/結帳單 A00001.pdf");
     EXPECT_TRUE(text.contains("1,500")) << text.toStdString();
 }
 

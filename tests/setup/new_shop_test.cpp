@@ -4,20 +4,11 @@
 #include "home/sign_in.h"
 #include "home/start.h"
 #include "setup/settings_desk.h"
+#include "support/output_of.h"
 #include <QCheckBox>
-#include <QProcess>
 
 namespace {
 using User = const SettingsUser &;
-
-QString outputOf(const QString &program, const QStringList &arguments, const QByteArray &input = {}) {
-    QProcess process;
-    process.start(program, arguments);
-    process.write(input);
-    process.closeWriteChannel();
-    process.waitForFinished(60000);
-    return QString::fromUtf8(process.readAllStandardOutput()).trimmed();
-}
 
 /// Walks the steps of "Setting up your own shop" in the README, by windows only.
 struct NewShopTest : testing::Test, TestDesk {
@@ -165,15 +156,17 @@ TEST_F(NewShopTest, IsSetUpByWindowsAndSellsWithAnEInvoice) {
     EXPECT_EQ(sale["tax2"].number(), Decimal(5));
 
     const QString paper = shop.folder.filePath("pdf/AB12345600.pdf"), dots = shop.folder.filePath("page");
-    const QString printed = outputOf("pdftotext", {"-layout", paper, "-"});
+    const QString printed = textOfPdf(paper);
     for (const char *line : {"小麥烘焙坊", "115年03-04月", "AB-12345600"})
         EXPECT_TRUE(printed.contains(line)) << printed.toStdString();
     outputOf("pdftoppm", {"-r", "203", "-mono", "-png", "-singlefile", paper, dots});
-    const QString codes = outputOf("zbarimg", {"-q", "--raw", "-Sbinary", dots + ".png"});
+    const QString codes = outputOf("zbarimg", {"-q", "--raw", "-Sbinary", dots + ".png"}).trimmed();
     const QString random = sale["chkcode"].text();
-    const QString seal = outputOf(
-        "openssl", {"enc", "-aes-128-cbc", "-K", key, "-iv", "0EDF25C93A28D7B5FF5E45DA42F8A1B8", "-base64"},
-        ("AB12345600" + random).toLatin1());
+    const QString seal =
+        outputOf("openssl",
+                 {"enc", "-aes-128-cbc", "-K", key, "-iv", "0EDF25C93A28D7B5FF5E45DA42F8A1B8", "-base64"},
+                 ("AB12345600" + random).toLatin1())
+            .trimmed();
     // Number, date, random code, the amounts in hexadecimal, buyer, seller.
     const QString head = "AB12345600"
                          "1150316" +

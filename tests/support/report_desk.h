@@ -3,10 +3,10 @@
 #include "devices/printers.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/row_list.h"
+#include "support/output_of.h"
 #include "support/test_desk.h"
 #include <QAbstractButton>
 #include <QPrinter>
-#include <QProcess>
 
 inline void click(QWidget &window, const char *button) {
     window.findChild<QAbstractButton *>(button)->click();
@@ -38,10 +38,7 @@ struct ReportDesk : TestDesk {
     QString takePapers() {
         QString all;
         for (const QFileInfo &file : QDir(papers).entryInfoList({"*.pdf"}, QDir::Files, QDir::Name)) {
-            QProcess reader;
-            reader.start("pdftotext", {"-layout", file.filePath(), "-"});
-            reader.waitForFinished(20000);
-            all += QString::fromUtf8(reader.readAllStandardOutput());
+            all += textOfPdf(file.filePath());
             if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
                 QFile::copy(file.filePath(),
                             QString("%1/%2-%3.pdf").arg(folder, file.baseName()).arg(file.size()));

@@ -1,11 +1,11 @@
 #pragma once
 #include "all_windows.h"
 #include "devices/printers.h"
+#include "support/output_of.h"
 #include "support/test_desk.h"
 #include <QAbstractButton>
 #include <QLineEdit>
 #include <QPrinter>
-#include <QProcess>
 
 /// For tests that go from window to window. Reports are printed into the shop's folder "pdf".
 struct WholeProgram : testing::Test, TestDesk {
@@ -38,16 +38,10 @@ struct WholeProgram : testing::Test, TestDesk {
         return window.findChild<QLineEdit *>(field)->text();
     }
 
-    static QString outputOf(const QString &program, const QStringList &arguments) {
-        QProcess process;
-        process.start(program, arguments);
-        EXPECT_TRUE(process.waitForFinished(60000)) << program.toStdString();
-        return QString::fromUtf8(process.readAllStandardOutput());
-    }
     QString paper(const QString &title) const { return shop.folder.filePath("pdf/" + title + ".pdf"); }
     /// The text of a printed report, which is then thrown away. PICTURES gets a copy.
     QString printed(const QString &title) const {
-        const QString text = outputOf("pdftotext", {"-layout", paper(title), "-"});
+        const QString text = textOfPdf(paper(title));
         if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
             QFile::copy(paper(title), QString("%1/%2-%3.pdf").arg(folder, title).arg(text.size()));
         QFile::remove(paper(title));

@@ -1,8 +1,8 @@
 #include "framework/paper/report_convert.h"
 #include "store/sheet.h"
+#include "support/output_of.h"
 #include <QDir>
 #include <QFile>
-#include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <csignal>
@@ -34,12 +34,6 @@ QStringList textsOf(const Report &report, int page) {
     return found;
 }
 
-QByteArray output(const QString &program, const QStringList &arguments) {
-    QProcess process;
-    process.start(program, arguments);
-    process.waitForFinished(20000);
-    return process.readAllStandardOutput();
-}
 }
 
 TEST(Report, AddsUpGroupsAndWholeExactly) {
@@ -92,7 +86,7 @@ TEST(Report, LongTextsGrowTheirRowAndNumbersKeepTheirDigits) {
         Report report(layout, {{{"name", name}, {"amount", 123456789}}, {{"name", "茶"}, {"amount", 1}}});
         const QString file = folder.filePath("a.pdf");
         writePdf(report, file);
-        const QString text = QString(output("pdftotext", {file, "-"})).remove(QRegularExpression("\\s"));
+        const QString text = QString(outputOf("pdftotext", {file, "-"})).remove(QRegularExpression("\\s"));
         EXPECT_TRUE(text.contains("123,456,789"));
         EXPECT_TRUE(QString(text).remove("123,456,789").contains(QString(name).remove(' ')))
             << text.toStdString();
@@ -127,7 +121,7 @@ TEST(Report, PdfTextCanBeCopied) {
     Report report(list(), goods(60), {{"title", "日行高金"}});
     const QString file = folder.filePath("a.pdf");
     ASSERT_TRUE(writePdf(report, file, {2, 2}));
-    const QString text = QString::fromUtf8(output("pdftotext", {"-layout", file, "-"}));
+    const QString text = textOfPdf(file);
     EXPECT_TRUE(text.contains("日行高金")) << text.toStdString();
     EXPECT_TRUE(text.contains("A0060"));
     EXPECT_TRUE(text.contains("日式高山茶"));
@@ -146,11 +140,12 @@ TEST(Report, CodesReadBackFromThePrintersDots) {
     QTemporaryDir folder;
     const QString file = folder.filePath("a.png");
     report.image(1, 203).save(file);
-    const QByteArray read = output("zbarimg", {"-q", "--raw", file});
+    const QByteArray read = outputOf("zbarimg", {"-q", "--raw", file});
     EXPECT_TRUE(read.contains("11304AB123456781234"));
     EXPECT_TRUE(read.contains("4710088410009"));
-    EXPECT_TRUE(output("zbarimg", {"-q", "--raw", "--oneshot", "-Sdisable", "-Sqr.enable", "-Sbinary", file})
-                    .contains("**:\xBB\xF1\xB1\xF9\xB6\x70:2:35"));
+    EXPECT_TRUE(
+        outputOf("zbarimg", {"-q", "--raw", "--oneshot", "-Sdisable", "-Sqr.enable", "-Sbinary", file})
+            .contains("**:\xBB\xF1\xB1\xF9\xB6\x70:2:35"));
 }
 
 TEST(Report, EveryFormatHoldsTheRowsAndNoHalfFileStays) {

@@ -1,10 +1,10 @@
 #include "devices/printers.h"
 #include "framework/printing/preview.h"
 #include "framework/printing/preview_pages.h"
+#include "support/output_of.h"
 #include "support/test_shop.h"
 #include <QLineEdit>
 #include <QPrinter>
-#include <QProcess>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTest>
@@ -40,10 +40,7 @@ struct Preview : testing::Test {
         const QFileInfoList files =
             QDir(shop.folder.filePath("pdf")).entryInfoList({"*.pdf"}, QDir::Files, QDir::Time);
         if (files.isEmpty()) return {};
-        QProcess reader;
-        reader.start("pdftotext", {files.first().filePath(), "-"});
-        reader.waitForFinished(20000);
-        const QString text = QString::fromUtf8(reader.readAllStandardOutput());
+        const QString text = QString::fromUtf8(outputOf("pdftotext", {files.first().filePath(), "-"}));
         QFile::remove(files.first().filePath());
         return text;
     }

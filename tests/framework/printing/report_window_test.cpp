@@ -3,11 +3,11 @@
 #include "framework/printing/report_export.h"
 #include "framework/printing/report_panel.h"
 #include "framework/printing/report_window.h"
+#include "support/output_of.h"
 #include "support/test_shop.h"
 #include <QApplication>
 #include <QLineEdit>
 #include <QPrinter>
-#include <QProcess>
 #include <QProgressDialog>
 #include <QPushButton>
 #include <QTest>
@@ -46,11 +46,9 @@ struct ReportWindowTest : testing::Test {
     }
     QString printed() {
         const QString file = shop.folder.filePath("pdf/客戶基本資料列印.pdf");
-        QProcess reader;
-        reader.start("pdftotext", {"-layout", file, "-"});
-        reader.waitForFinished(20000);
+        const QString text = textOfPdf(file);
         QFile::remove(file);
-        return QString::fromUtf8(reader.readAllStandardOutput());
+        return text;
     }
 };
 }

@@ -1,0 +1,4 @@
+#pragma once
+
+/// Thrown out of a transaction to undo it when its user has stopped the work. Who began the work catches it.
+struct Stopped {};
