@@ -36,6 +36,16 @@ lxw_format *addFormat(lxw_workbook *book, const CellLook &look, bool right, int 
     return format;
 }
 
+/// Spreadsheet programs leave too little room for Chinese titles, so that they touch the row above.
+void makeRoom(lxw_worksheet *page, lxw_row_t y, const std::vector<SheetCell> &row) {
+    int largest = 0;
+    for (const SheetCell &cell : row) {
+        if (cell.look.wrapped) return; // grows by itself
+        largest = std::max(largest, cell.look.size);
+    }
+    if (largest > CellLook().size) worksheet_set_row(page, y, largest * 1.6, nullptr);
+}
+
 void addCells(lxw_workbook *book, const Sheet &sheet) {
     lxw_worksheet *page = addPage(book, sheet.name);
     if (sheet.landscape) worksheet_set_landscape(page);
@@ -51,6 +61,7 @@ void addCells(lxw_workbook *book, const Sheet &sheet) {
         return made ? made : made = addFormat(book, look, cell.right, decimals);
     };
     for (lxw_row_t y = 0; y < sheet.rows.size(); ++y) {
+        makeRoom(page, y, sheet.rows[y]);
         for (lxw_col_t x = 0; x < sheet.rows[y].size(); ++x) {
             const SheetCell &cell = sheet.rows[y][x];
             if (cell.value.kind() >= Value::Kind::Number)
