@@ -52,6 +52,7 @@ QString number(const Call &call) {
 QString repair(const Call &call) {
     const auto choose = [&] {
         return chooseFile(call.desk.parent, {.title = text("選擇需要修復的表格", "Select need to fix table"),
+                                             .start = call.desk.shop.folder.path(),
                                              .button = text("選定", "Select")})
             .value_or(QString());
     };
@@ -175,6 +176,6 @@ QString LibraryCommands::help() {
         lines += left ? (usage + ' ').leftJustified(columnWidth) : usage + '\n';
         left = !left;
     }
-    return lines + text("\n\n[J] 連線之後:\n", "\n\nAfter [J] has signed on:\n") +
+    return lines.trimmed() + text("\n\n[J] 連線之後:\n", "\n\nAfter [J] has signed on:\n") +
            serverCommandNames().join(", ");
 }
