@@ -128,3 +128,8 @@ bool backup7(Shop &shop) {
     }
     return true;
 }
+
+bool liesInBackups(const Shop &shop, const QString &path) {
+    return !named(shop, "bkdir").isEmpty() &&
+           path.contains(rootOn(QDir::root(), shop) + '/', Qt::CaseInsensitive);
+}

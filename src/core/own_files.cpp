@@ -1,4 +1,5 @@
 #include "core/own_files.h"
+#include "core/backup.h"
 #include "core/search_path.h"
 #include "core/shop.h"
 #include <QFileInfo>
@@ -20,11 +21,16 @@ bool liesIn(const QString &folder, const QString &path) {
 bool isOwnFile(const Shop &shop, const QString &path) {
     const QFileInfo file(resolved(path));
     if (file.filePath().contains("/NV_BACK", Qt::CaseInsensitive)) return true; // on whatever drive
-    for (const char *name : {"sysinit.", "sysnvlog."})
+    if (liesInBackups(shop, file.filePath())) return true;
+    for (const char *name :
+         {"sysinit.", "sysnvlog.", "zaradido.db", "helpnv."}) // and their copies, wherever they lie
         if (file.fileName().startsWith(name, Qt::CaseInsensitive)) return true;
     static constexpr const char *folders[] = {"data", "prg", "rpt", "bak", "upd", "lib"};
-    return std::ranges::any_of(
-               folders, [&](const char *folder) { return liesIn(shop.folder.filePath(folder), path); }) ||
-           std::ranges::any_of(foldersOfPath(shop),
-                               [&](const QString &folder) { return liesIn(folder, path); });
+    for (const char *folder : folders)
+        if (liesIn(shop.folder.filePath(folder), path)) return true;
+    // The installation's folder is searched first: a file there takes the place of its namesake on the path.
+    const bool comesFirst = file.path() == resolved(shop.folder.path());
+    return std::ranges::any_of(foldersOfPath(shop), [&](const QString &folder) {
+        return liesIn(folder, path) || (comesFirst && QDir(folder).exists(file.fileName()));
+    });
 }

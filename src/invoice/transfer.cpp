@@ -3,13 +3,13 @@
 #include "framework/forms/dialog.h"
 #include "framework/forms/line_grid.h"
 #include "framework/kinds/module_menu.h"
+#include "framework/widgets/desktop.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "store/rows.h"
 #include "trade/invoice_use.h"
 #include "trade/tax_files.h"
-#include <QDesktopServices>
 #include <QHeaderView>
 #include <QPushButton>
 #include <QScreen>
@@ -145,7 +145,7 @@ std::optional<Value> openPlatform(const Desk &desk, const Values &) {
     const QUrl page(base + "webrecpps.aspx");
     if (page.scheme() != "http" && page.scheme() != "https")
         throw Refusal("S 未設定第三方平台的網址(http:// 或 https://),請至電子發票傳輸參數設定");
-    if (!QDesktopServices::openUrl(page)) throw Refusal("W無法開啟瀏覽器,請自行前往 " + page.toString());
+    if (!openInBrowser(page)) throw Refusal("W無法開啟瀏覽器,請自行前往 " + page.toString());
     return std::nullopt;
 }
 

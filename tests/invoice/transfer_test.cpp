@@ -1,7 +1,6 @@
 #include "invoice_desk.h"
+#include "support/test_outside.h"
 #include "trade/invoice_book.h"
-#include <QDesktopServices>
-#include <QTextBrowser>
 
 namespace {
 struct TransferTest : InvoiceDesk {
@@ -74,10 +73,8 @@ TEST_F(TransferTest, AsksBeforeNumbersBelowTheCounterAreReportedBlank) {
 }
 
 TEST_F(TransferTest, AnOutsidePlatformOpensInTheBrowser) {
-    QTextBrowser browser;
-    QUrl opened;
-    QObject::connect(&browser, &QTextBrowser::anchorClicked, [&](const QUrl &page) { opened = page; });
-    QDesktopServices::setUrlHandler("https", &browser, "anchorClicked");
+    TestPrograms programs;
+    programs.add("xdg-open");
     shop.settings.set(Setting::einv_upload_channel, '1');
     in("erecpmodule", [&](QWidget &menu) {
         picture(menu, "erecpmodule");
@@ -87,7 +84,10 @@ TEST_F(TransferTest, AnOutsidePlatformOpensInTheBrowser) {
         EXPECT_TRUE(shop.messages.last().contains("未設定第三方平台的網址"));
         shop.settings.set(Setting::einv_platform_url, "https://platform.test/shop/");
         click(menu, "erecpup");
+        EXPECT_EQ(programs.calls(), QStringList{"xdg-open|https://platform.test/shop/webrecpps.aspx"});
+        EXPECT_FALSE(shop.messages.last().contains("瀏覽器"));
+        programs.add("xdg-open", "exit 3");
+        click(menu, "erecpup");
+        EXPECT_TRUE(shop.messages.last().startsWith("W無法開啟瀏覽器"));
     });
-    QDesktopServices::unsetUrlHandler("https");
-    EXPECT_EQ(opened.toString(), "https://platform.test/shop/webrecpps.aspx");
 }

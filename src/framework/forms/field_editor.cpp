@@ -20,7 +20,8 @@ bool holdsCodes(const FormField &field) {
     static const QRegularExpression codes(
         "^([ps]?goodno\\d?|gbarcode|(r|lc)?ctmno|membno|supno|stno|salesno|logno|schno|thno|titleno|sno|"
         "[cimo]?tradeno|recpno|(c|ctm)?idno|crdno|carryid|loveid|(lc)?cashino|track|rphead\\d?|[be]recpmoth|"
-        "monthno|(lc)?monthsec|(mob|ctm|sup)?tel\\d?|fax\\d?|email|tradetime|btime)$");
+        "monthno|(lc)?monthsec|(mob|ctm|sup)?tel\\d?|fax\\d?|email|tradetime|btime|"
+        "lc(goodno|salesno)|account|(init|final|nowcount)\\d|first|last|count|sc[be]date|tindex)$");
     return codes.match(QString::fromStdString(field.column)).hasMatch() ||
            codes.match(QString::fromStdString(field.tableKey)).hasMatch();
 }

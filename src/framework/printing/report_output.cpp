@@ -3,6 +3,7 @@
 #include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/format.h"
+#include "core/hidden_fields.h"
 #include "framework/paper/layout_file.h"
 #include "framework/printing/preview.h"
 #include "framework/printing/report_export.h"
@@ -41,10 +42,12 @@ void checkColumns(const ReportData &data, const Row &values) {
         }
     }
 }
+}
 
-void hideCosts(ReportData &data) {
-    Names hidden{"cost", "scost", "gcost", "profit"};
-    hidden.insert(hidden.end(), data.costs.begin(), data.costs.end());
+void hideSecrets(const Shop &shop, ReportData &data) {
+    Names hidden;
+    if (!seesCost(shop)) hidden.assign(data.costs.begin(), data.costs.end());
+    for (const QString &field : hiddenFields(shop)) hidden.push_back(field.toStdString());
     std::erase_if(data.columns, [&](const ReportColumn &column) {
         return std::ranges::count(hidden, column.field.toLower().toStdString()) > 0;
     });
@@ -52,12 +55,6 @@ void hideCosts(ReportData &data) {
     Rows values{data.values};
     removeFields(values, hidden);
     data.values = values.front();
-}
-}
-
-void hideSecrets(const Shop &shop, ReportData &data) {
-    removeFields(data.rows, {"logid"});
-    if (!seesCost(shop)) hideCosts(data);
 }
 
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data) {

@@ -1,6 +1,7 @@
 #include "framework/scripts/script_library.h"
 #include "base/dates.h"
 #include "core/format.h"
+#include "core/hidden_fields.h"
 #include "core/host.h"
 #include "core/identity.h"
 #include "core/lookup.h"
@@ -86,7 +87,10 @@ private:
 
     QJSValue look(const QString &table, const QString &field,
                   std::initializer_list<std::pair<std::string_view, Value>> keys) {
-        if (field.compare("logid", Qt::CaseInsensitive) == 0) return "";
+        if (isHiddenField(m_shop, field)) return "";
+        for (const auto &key : keys) // else its value could be guessed
+            if (isHiddenField(m_shop, QString::fromUtf8(key.first.data(), qsizetype(key.first.size()))))
+                return "";
         try {
             return toScript(::getfldname(m_shop.store, table.toStdString(), field.toStdString(), keys));
         } catch (const std::exception &error) { // must not fly through the engine

@@ -1,6 +1,7 @@
 #include "framework/scripts/script_routines.h"
 #include "base/simplified.h"
 #include "core/format.h"
+#include "core/hidden_fields.h"
 #include "core/search_path.h"
 #include "core/shop.h"
 #include "framework/scripts/script.h"
@@ -12,13 +13,13 @@ namespace {
 constexpr int longestMask = 255;
 
 /// The records whose key begins with the value, as they were entered. Only names of the schema reach the SQL.
-Rows recordsFor(Store &store, const QString &value, const QString &tableName, const QString &key,
+Rows recordsFor(const Shop &shop, const QString &value, const QString &tableName, const QString &key,
                 const QStringList &fields, int most) {
     const schema::Table &table = schema::tableNamed(tableName.toStdString());
     const auto known = [&](const QString &name) -> const schema::Field & {
         const schema::Field *field = table.field(name.trimmed().toStdString());
         // As a key, too: its beginnings would give a password's hash away letter by letter.
-        if (!field || std::string_view(field->name) == "logid")
+        if (!field || isHiddenField(shop, name))
             throw std::invalid_argument(("no field " + tableName + '.' + name).toStdString());
         return *field;
     };
@@ -29,8 +30,8 @@ Rows recordsFor(Store &store, const QString &value, const QString &tableName, co
     const QString condition = QString(isText ? "substr(%1,1,%2)=?" : "%1=?")
                                   .replace("%2", QString::number(value.toUcs4().size()))
                                   .arg(known(key).name);
-    return store.read(select + condition + " ORDER BY id LIMIT " + QString::number(std::max(0, most)),
-                      {value});
+    return shop.store.read(select + condition + " ORDER BY id LIMIT " + QString::number(std::max(0, most)),
+                           {value});
 }
 
 class ScriptRoutines : public QObject {
@@ -71,7 +72,7 @@ public:
         if (value.trimmed().isEmpty()) return "";
         QJSValue result("");
         guarded(*qjsEngine(this), [&] {
-            const Rows rows = recordsFor(m_shop.store, value.trimmed(), table, key, fields.split(u'+'), most);
+            const Rows rows = recordsFor(m_shop, value.trimmed(), table, key, fields.split(u'+'), most);
             QString list;
             for (const Row &row : rows) {
                 for (int i = 0; i < row.size(); ++i)

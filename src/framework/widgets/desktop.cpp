@@ -1,8 +1,24 @@
 #include "framework/widgets/desktop.h"
 #include <QDesktopServices>
+#include <QElapsedTimer>
+#include <QGuiApplication>
 #include <QProcess>
 #include <QUrl>
 #include <memory>
+
+/// A slow machine takes seconds to find out that it has no program. One that was found shows itself by
+/// taking the keyboard.
+static bool endsSoon(QProcess &helper) {
+    constexpr int shortest = 1500, longest = 15000; // milliseconds
+    QElapsedTimer waited;
+    for (waited.start(); waited.elapsed() < longest;) {
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        if (helper.state() == QProcess::NotRunning || helper.waitForFinished(50)) return true;
+        if (waited.elapsed() > shortest && QGuiApplication::applicationState() != Qt::ApplicationActive)
+            break;
+    }
+    return false;
+}
 
 bool runDesktopHelper(const QString &helper, const QStringList &arguments) {
     auto program = std::make_unique<QProcess>();
@@ -10,7 +26,7 @@ bool runDesktopHelper(const QString &helper, const QStringList &arguments) {
     program->setStandardErrorFile(QProcess::nullDevice());
     program->start(helper, arguments);
     if (!program->waitForStarted()) return false;
-    if (program->waitForFinished(1500)) return program->exitCode() == 0;
+    if (endsSoon(*program)) return program->exitCode() == 0;
     // Some programs return only when their window closes, which may be after this one ends.
     QProcess *running = program.release();
     QObject::connect(running, &QProcess::finished, running, &QObject::deleteLater);
@@ -22,5 +38,13 @@ bool openOnDesktop(const QString &file) {
     return QDesktopServices::openUrl(QUrl::fromLocalFile(file));
 #else
     return runDesktopHelper("xdg-open", {file}); // Qt starts it too, but never asks how that ended
+#endif
+}
+
+bool openInBrowser(const QUrl &page) {
+#ifdef Q_OS_WIN
+    return QDesktopServices::openUrl(page);
+#else
+    return runDesktopHelper("xdg-open", {page.toString(QUrl::FullyEncoded)});
 #endif
 }

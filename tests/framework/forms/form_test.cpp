@@ -97,7 +97,7 @@ TEST(Form, OnlyWordsAreTypedWithTheInputMethod) {
     Form form(desk.desk,
               {key("代號", "goodno"), text("條碼", "gbarcode"), text("名稱", "goodname"),
                text("類別", "kindno"), number("售價", "listprice"), date("日期", "datadate"),
-               secret("密碼", "password")},
+               secret("密碼", "password"), text("發票", "first").width(8)},
               "goods");
     form.setState(Editing::Adding);
     QStringList composed;

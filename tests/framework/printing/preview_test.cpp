@@ -118,6 +118,7 @@ TEST_F(Preview, AFailedConversionSaysSoAndPicturesAreCounted) {
 }
 
 TEST_F(Preview, AConversionKeepsToItsEndingAndAwayFromTheProgramsFiles) {
+    shop.settings.setNamed("bkdir", "Safe");
     for (const char *folder : {"data", "prg", "jpg", "D:/NV_BACK/1"}) ASSERT_TRUE(shop.folder.mkpath(folder));
     ASSERT_TRUE(QFile::link(shop.folder.filePath("data"), shop.folder.filePath("door")));
     PreviewWindow window(desk, report(3, "A"));
@@ -132,9 +133,12 @@ TEST_F(Preview, AConversionKeepsToItsEndingAndAwayFromTheProgramsFiles) {
         return shop.messages.asked.join('|');
     };
     for (const char *name :
-         {"data/zaradido.db", "sysinit.exe", "x/../PRG/a.js", "door/a", "d:\\NV_BACK\\1\\a"})
+         {"data/zaradido.db", "sysinit.exe", "x/../PRG/a.js", "door/a", "d:\\NV_BACK\\1\\a",
+          "e:\\safe\\DO_DER60\\1\\a", "helpnv.txt", "copy/zaradido.db"})
         EXPECT_TRUE(convert("txtbtn", name).startsWith("W此處為系統檔案")) << name;
     EXPECT_TRUE(convert("Command6", "jpg/A0").startsWith("W此處為系統檔案"));
+    ASSERT_TRUE(QFile(shop.folder.filePath("jpg/logo1.JPG")).open(QIODevice::WriteOnly));
+    EXPECT_TRUE(convert("Command6", "logo").startsWith("W此處為系統檔案")) << "it would be found first";
 
     EXPECT_EQ(convert("txtbtn", "run.sh"), "");
     EXPECT_EQ(shop.folder.entryList({"run*"}), QStringList{"run.sh.TXT"});

@@ -3,6 +3,22 @@
 #include "support/test_shop.h"
 #include <QJSEngine>
 
+TEST(ScriptLibrary, TellsCostsOnlyToWhoSeesThem) {
+    TestShop shop;
+    shop.settings.set(Setting::rights_enabled, '1');
+    shop.add("goods", {{"goodno", "A01"}, {"cost", 19}, {"listprice", 35}});
+    QJSEngine engine;
+    addLibrary(engine, shop);
+    const char *script =
+        "[getfldname('A01', 'goods', 'goodno', 'COST'), getfldname(19, 'goods', 'cost', 'goodno'),"
+        " getfldname('A01', 'goods', 'goodno', 'listprice')]";
+    EXPECT_EQ(runScript(engine, script, "a.js").toString(), "19,A01,35");
+    shop.session.seesCost = false;
+    EXPECT_EQ(runScript(engine, script, "a.js").toString(), ",,35");
+    EXPECT_THROW(runScript(engine, "getbfldname('A', 'goods', 'goodno', 'goodno+ cost', 'C', 9)", "a.js"),
+                 ScriptError);
+}
+
 TEST(ScriptLibrary, WritesNumbersDatesAndFieldsAsPapersDo) {
     TestShop shop;
     shop.settings.set(Setting::date_format, '2');
