@@ -98,6 +98,8 @@ static std::vector<Table> writtenTables() { return {
     I("pointmk")                 // 1: its points went to the customer's balance
 }, {{"outpd", "tradedate"}, {"outpr", "recpno"}, {"outpn", "tradeno", true},
     {"outpm", "mtradeno"}, {"outpcd", "ctmno, tradedate"},
+    // Tracks come again in later years: the invoice numbers of each year by themselves.
+    {"outpyr", "substr(tradedate,1,4), recpno"},
     // All that the sums of a customer's points and prepaid money need.
     {"outppt", "ctmno, outmark, addpoint, usepoint", false, "addpoint <> usepoint"},
     {"outppp", "ctmno, outmark, prepaymk, othpay2", false, "othpay2 <> 0"},

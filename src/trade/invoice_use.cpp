@@ -50,14 +50,18 @@ std::vector<qint64> UsedNumbers::atEnd(const NumberRange &range, const char *ord
     const auto look = [&](const Bearer &bearer, qint64 from, qint64 to, const char *direction) {
         if (from > to) return;
         // The + keeps the database to the index of the numbers.
-        const QString sql = "SELECT %1 FROM %2 WHERE recpno BETWEEN ? AND ? AND +%3 BETWEEN ? AND ? "
-                            "ORDER BY recpno %4 LIMIT 1";
-        const Value numbers =
-            m_store.readValue(sql.arg(bearer.numbers, bearer.table, bearer.date, direction),
-                              {range.invoice(from), range.invoice(to), m_period.first, m_period.last});
-        findNumbers(numbers.text(), [&](QStringView track, qint64 number) {
-            if (track == range.track && number >= range.first && number <= range.last) used.push_back(number);
-        });
+        const QString sql = "SELECT %1 FROM %2 WHERE substr(%3,1,4) = ? AND recpno BETWEEN ? AND ? "
+                            "AND +%3 BETWEEN ? AND ? ORDER BY recpno %4 LIMIT 1";
+        for (int year = m_period.first.year(); year <= m_period.last.year(); ++year) {
+            const Value numbers =
+                m_store.readValue(sql.arg(bearer.numbers, bearer.table, bearer.date, direction),
+                                  {QString::number(year), range.invoice(from), range.invoice(to),
+                                   m_period.first, m_period.last});
+            findNumbers(numbers.text(), [&](QStringView track, qint64 number) {
+                if (track == range.track && number >= range.first && number <= range.last)
+                    used.push_back(number);
+            });
+        }
     };
     for (const Bearer &bearer : bearers) look(bearer, range.first, range.last, order);
     look(bearers[0], range.last + 1, std::min(range.last + mostPages, highestNumber), "ASC");

@@ -3,6 +3,7 @@
 #include "support/source_file.h"
 #include <deque>
 #include <gtest/gtest.h>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -70,7 +71,8 @@ TEST(Schema, NamesAreUniqueAndFound) {
         for (const auto &field : table.fields)
             EXPECT_EQ(table.field(field.name), &field) << table.name << field.name;
         for (const auto &index : table.indexes)
-            for (const auto &column : words(index.columns))
+            for (const auto &column :
+                 words(std::regex_replace(index.columns, std::regex(R"(substr\((\w+),1,4\))"), "$1")))
                 EXPECT_TRUE(table.field(column)) << index.name << column;
     }
     for (const auto &view : schema::views()) {
