@@ -124,7 +124,7 @@ bool backup7(Shop &shop) {
             text("資料被暫用或是檔案不存在，請確定其他人都退出系統或檢查目錄",
                  "Data temporary file not exist, make sure that other people have to exit "
                  "the system or check the directory");
-        messages.msgbox("S " + root + refusal + "\n" + QString::fromUtf8(error.what()));
+        tellProblem(messages, &shop.log, error, "S " + root + refusal);
     }
     return true;
 }

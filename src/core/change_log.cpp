@@ -2,6 +2,7 @@
 #include "base/csv.h"
 #include "base/temporary_name.h"
 #include "base/whole_file.h"
+#include "core/attempt.h"
 #include "core/host.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -153,5 +154,5 @@ void ChangeLog::archive(Messages &messages) try {
         file().execute("DELETE FROM sysnvlog");
     });
 } catch (const std::exception &error) {
-    messages.msgbox("W異動記錄檔無法封存，記錄仍保留：" + QString::fromUtf8(error.what()));
+    tellProblem(messages, nullptr, error, "W異動記錄檔無法封存，記錄仍保留：");
 }

@@ -1,4 +1,5 @@
 #include "receipts/papers.h"
+#include "core/attempt.h"
 #include "core/shop.h"
 #include "store/rows.h"
 #include "trade/invoice_book.h"
@@ -112,7 +113,7 @@ DeviceResult printPaper(const QString &name, const std::function<void()> &paper,
             paper();
             return {};
         } catch (const std::runtime_error &error) {
-            const QString problem = name + "：" + QString::fromUtf8(error.what());
+            const QString problem = name + "：" + inWords(error);
             if (!again) return DeviceResult::failed(problem);
             if (!again(problem)) return DeviceResult::failed({});
         }

@@ -45,32 +45,84 @@ std::vector<const schema::Table *> tablesIn(const QString &sql, std::span<const 
         if (words.contains(QLatin1StringView(table.name), Qt::CaseInsensitive)) named.push_back(&table);
     return named;
 }
+
+/// A field, and the piece of the statement whose numbers and parameters belong to it.
+struct Use {
+    QString field, operands;
+};
+
+const char operand[] = R"([?-]?\d[\d.]*)";
+
+QRegularExpression pattern(const QString &text) {
+    return QRegularExpression(text, QRegularExpression::CaseInsensitiveOption);
+}
+
+/// "price > ?", "? < price", "ifnull(sum(price), 0) BETWEEN ? AND ?", "price + ?".
+std::vector<Use> comparisonsIn(const QString &statement) {
+    // A field, also inside functions that keep its units.
+    static const QString term = R"((?<term>\b(?:sum|total|avg|abs|min|max|ifnull|coalesce|iround)\()"
+                                R"(\s*(?&term)\s*(?:,\s*\d+\s*)?\)|\b(?:\w+\.)?[a-z_]\w*+(?![(.])))";
+    static const QRegularExpression forms[] = {
+        pattern(term + QString(R"((?<operands>\s*(?:[<>=!]{1,2}|[-+])\s*%1|)"
+                               R"(\s+(?:NOT\s+)?BETWEEN\s+%1\s+AND\s+%1|)"
+                               R"(\s+(?:NOT\s+)?IN\s*\((?:\s*%1\s*,?)+\)))")
+                           .arg(operand)),
+        pattern(
+            QString(R"((?:\b(?:WHERE|HAVING|ON|WHEN|AND|OR|NOT)\b|\()\s*(?<operands>%1)\s*[<>=!]{1,2}\s*)")
+                .arg(operand) +
+            term),
+    };
+    static const QRegularExpression innermost = pattern(R"(\b[a-z_]\w*+(?![(.]))");
+    std::vector<Use> uses;
+    for (const QRegularExpression &form : forms)
+        for (const QRegularExpressionMatch &match : form.globalMatch(statement))
+            uses.push_back({innermost.match(match.captured("term")).captured(), match.captured("operands")});
+    return uses;
+}
+
+/// "INSERT INTO goods (goodno, listprice) VALUES (?, ?)".
+std::vector<Use> insertionsIn(const QString &statement) {
+    static const QRegularExpression form =
+        pattern(R"(\bINTO\s+[\w.]+\s*\(([^()]*)\)\s*VALUES\s*\(([^()]*)\))");
+    static const QRegularExpression single(QRegularExpression::anchoredPattern(operand));
+    const QRegularExpressionMatch match = form.match(statement);
+    const QStringList fields = match.captured(1).split(u','), values = match.captured(2).split(u',');
+    std::vector<Use> uses;
+    for (int i = 0; i < std::min(fields.size(), values.size()); ++i)
+        if (single.match(values[i].trimmed()).hasMatch()) uses.push_back({fields[i].trimmed(), values[i]});
+    return uses;
+}
+
+/// The product of two Number fields would be a hundred thousand times too large.
+void refuseProducts(const QString &statement, const std::vector<const schema::Table *> &tables) {
+    static const QRegularExpression product(R"(\b(\w+)\s*\*\s*(?=(?:\w+\.)?(\w+)))");
+    for (const QRegularExpressionMatch &match : product.globalMatch(statement))
+        if (typeOf(match.captured(1).toStdString(), tables) == schema::Type::Number &&
+            typeOf(match.captured(2).toStdString(), tables) == schema::Type::Number)
+            throw std::logic_error("multiply two Number fields with imul(): " + statement.toStdString());
+}
 }
 
 std::map<int, schema::Type> numericParameters(const QString &sql, std::span<const schema::Table> tables) {
-    static const QString operand = R"([?-]?\d[\d.]*)";
-    static const QRegularExpression use(
-        QString(R"((?|\b(?:sum|abs|min|max)\(\s*(?:\w+\.)?(\w+)\s*\)|\b([a-z_]\w*)))"
-                R"((\s*(?:[<>=!]{1,2}|[-+])\s*%1|\s+(?:NOT\s+)?BETWEEN\s+%1\s+AND\s+%1|)"
-                R"(\s+(?:NOT\s+)?IN\s*\((?:\s*%1\s*,?)+\)))")
-            .arg(operand),
-        QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression operands(operand);
 
     const QString statement = numbered(sql);
     const auto named = tablesIn(statement, tables);
+    refuseProducts(statement, named);
+    std::vector<Use> uses = comparisonsIn(statement);
+    for (const Use &use : insertionsIn(statement)) uses.push_back(use);
+
     std::map<int, schema::Type> parameters;
-    for (const QRegularExpressionMatch &match : use.globalMatch(statement)) {
-        const auto type = typeOf(match.captured(1).toStdString(), named);
+    for (const Use &use : uses) {
+        const auto type = typeOf(use.field.toStdString(), named);
         if (type != schema::Type::Number && type != schema::Type::Integer) continue;
-        const QString tail = match.captured(2);
-        for (const QRegularExpressionMatch &each : operands.globalMatch(tail)) {
+        for (const QRegularExpressionMatch &each : operands.globalMatch(use.operands)) {
             const QString value = each.captured();
             if (value.startsWith(u'?'))
                 parameters[value.mid(1).toInt()] = *type;
             else if (type == schema::Type::Number && value.toDouble() != 0)
-                throw std::logic_error("bind the number in '" + match.captured().toStdString() +
-                                       "': " + sql.toStdString());
+                throw std::logic_error("bind the number for " + use.field.toStdString() + ": " +
+                                       sql.toStdString());
         }
     }
     return parameters;

@@ -107,13 +107,21 @@ TEST_F(StoreTest, ANumberIsBoundInTheUnitsOfItsField) {
         {"listprice BETWEEN ? AND ?", {35, 36}, 1},
         {"listprice IN (?, ?)", {1, "35.5"}, 1},
         {"abs(listprice) < ?2 AND length(goodno) = ?1", {3, 36}, 1},
+        {"? < g.listprice", {100}, 0},
+        {"ifnull(abs(g.listprice), 0) > ?", {100}, 0},
+        {"length(ifnull(listprice, 0)) > ?", {1}, 1},
         {"notaxmk = ?", {Decimal(1)}, 1},
         {"listprice > 0 AND length(goodno) = 3", {}, 1},
     };
     const QString select = "SELECT count(*) FROM goods g WHERE ";
     for (const auto &[condition, values, found] : cases)
         EXPECT_EQ(store.readValue(select + condition, values).integer(), found) << condition;
-    EXPECT_THROW(store.read(select + "listprice > 100"), std::logic_error);
+    for (const char *wrong : {"listprice > 100", "100 < listprice", "coalesce(listprice, 0) > 100",
+                              "g.listprice * g.quantity > 0"})
+        EXPECT_THROW(store.read(select + wrong), std::logic_error) << wrong;
+
+    store.write([&] { store.execute("INSERT INTO dgoods (goodno, quantity) VALUES ('A,1', ?)", {5}); });
+    EXPECT_EQ(store.readValue("SELECT quantity FROM dgoods").text(), "5");
 }
 
 TEST_F(StoreTest, RefusesAFieldThatTheTableLacks) {
