@@ -72,16 +72,20 @@ int fixTable(Messages &messages, QString path, bool safetyCopy, bool showSteps,
     if (path.isEmpty() && choose) path = choose();
     path = path.trimmed();
     if (path.isEmpty()) return -1;
-    if (safetyCopy) {
+    // After a misspelt name, the older copy may be all there is.
+    if (safetyCopy && QFile::exists(path)) {
         const QString copy = path.chopped(4) + ".FIX";
         if (path.endsWith(".FIX", Qt::CaseInsensitive) || QFileInfo(path) == QFileInfo(copy)) {
             messages.msgbox(text("W此檔案本身就是備份檔(.FIX),請先改名",
                                  "WThis file is the safety copy (.FIX): rename it first"));
             return -2;
         }
-        if (QFile::exists(path))
-            QFile::remove(copy);                 // after a misspelt name, the older copy may be all there is
-        if (!QFile::copy(path, copy)) return -2; // no repair without the copy that was asked for
+        QFile::remove(copy);
+        if (!QFile::copy(path, copy)) {
+            show(text("W備份檔(.FIX)無法建立,未修復",
+                      "WThe safety copy (.FIX) can't be made: nothing was repaired"));
+            return -2;
+        }
     }
     QFile file(path);
     if (openFile(file)) {

@@ -11,10 +11,13 @@
 #include "framework/widgets/office_files.h"
 #include "home/server_commands.h"
 #include "store/table_code.h"
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QPrinter>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
+#include <cmath>
 
 namespace {
 /// A command with what follows its name.
@@ -27,13 +30,42 @@ struct Call {
     QString file(int at) const {
         return words.value(at).isEmpty() ? QString() : realPath(desk.shop.folder, words[at]);
     }
-    QByteArray bytes(int at) const { return QByteArray::fromHex(words.value(at).toLatin1()); }
 };
 
 [[noreturn]] void fail(const QString &why) { throw std::runtime_error(why.toStdString()); }
 
 QString done() { return text("完成", "Done"); }
 QString hex(const QByteArray &bytes) { return bytes.toHex().toUpper(); }
+
+qint64 numberUpTo(const QString &typed, qint64 most) {
+    bool ok = false;
+    const qint64 number = typed.toLongLong(&ok);
+    if (!ok || number < 0 || number > most)
+        throw Refusal(text("W須為 0 至 %1 的整數", "WThis takes a whole number from 0 to %1").arg(most));
+    return number;
+}
+
+QByteArray bytesOf(const QString &typed) {
+    const QByteArray bytes = QByteArray::fromHex(typed.toLatin1());
+    if (hex(bytes) != typed.toUpper())
+        throw Refusal(text("W每個位元組須為兩位十六進位數", "WEach byte takes two hex digits"));
+    return bytes;
+}
+
+QString toBytes(const Call &call) {
+    bool counted = false;
+    const double count = call[1].toDouble(&counted);
+    return hex(tomsblsb(numberUpTo(call[0], std::numeric_limits<qint64>::max()),
+                        counted && std::isfinite(count) ? int(std::clamp(count, 0.0, 64.0)) : 1));
+}
+
+QString fromBytes(const Call &call) {
+    const QByteArray bytes = bytesOf(call[0]);
+    bool fits = false;
+    QString('0' + hex(bytes)).toLongLong(&fits, 16);
+    if (!fits) throw Refusal(text("W數字太大", "WThe number is too large"));
+    return QString::number(unmsblsb(bytes));
+}
 
 void write(const QString &path, const QByteArray &content) {
     WholeFile file(path);
@@ -84,11 +116,16 @@ QString set92pzno(const Call &call) {
     QString source = QString::fromUtf8(layoutSource(shop, call[0]));
     const QRegularExpressionMatch found = paperOfLayout.match(source);
     if (!found.hasMatch()) return text("未變更: 列印格式沒有 paper", "Unchanged: the layout names no paper");
-    const QSizeF size = shop.devices.openPrinter(shop.devices.reportPrinter.name, call[0])
-                            ->pageLayout()
-                            .fullRect(QPageLayout::Millimeter)
-                            .size();
+    QSizeF size = shop.devices.openPrinter(shop.devices.reportPrinter.name, call[0])
+                      ->pageLayout()
+                      .fullRect(QPageLayout::Millimeter)
+                      .size();
     QString paper = found.captured();
+    // A layout that lies across the sheet keeps lying.
+    const QJsonObject before = QJsonDocument::fromJson(paper.mid(paper.indexOf(u'{')).toUtf8()).object();
+    const double width = before["width"].toDouble(), height = before["height"].toDouble();
+    if (height > 0 && width > height && width > qRound(size.width()) && size.height() > size.width())
+        size.transpose();
     for (const auto &[key, length] : {std::pair{"width", size.width()}, std::pair{"height", size.height()}})
         paper.replace(QRegularExpression(QString(R"("%1"\s*:\s*[\d.]+)").arg(key)),
                       QString(R"("%1": %2)").arg(key).arg(qRound(length)));
@@ -128,13 +165,10 @@ const struct {
     {"FixTable", "[FILE COPY STEPS]", repair},
     {"setdb_code", "FILE BIG|GB|GB2",
      [](const Call &call) { return setdb_code(call.file(0), call[1]), done(); }},
-    {"Dec2Word", "NUMBER", [](const Call &call) { return hex(dec2word(call[0].toUShort())); }},
-    {"Word2Dec", "HEX", [](const Call &call) { return QString::number(word2dec(call.bytes(0))); }},
-    {"ToMSBLSB", "NUMBER [COUNT]",
-     [](const Call &call) {
-         return hex(tomsblsb(call[0].toLongLong(), std::clamp(call[1].toInt(), 1, 64)));
-     }},
-    {"UnMSBLSB", "HEX", [](const Call &call) { return QString::number(unmsblsb(call.bytes(0).right(7))); }},
+    {"Dec2Word", "NUMBER", [](const Call &call) { return hex(dec2word(int(numberUpTo(call[0], 0xFFFF)))); }},
+    {"Word2Dec", "HEX", [](const Call &call) { return QString::number(word2dec(bytesOf(call[0]))); }},
+    {"ToMSBLSB", "NUMBER [COUNT]", toBytes},
+    {"UnMSBLSB", "HEX", fromBytes},
     {"MSFaxon", "[SERVER]", [](const Call &call) { return faxStep(call, call.fax.MSFaxon(call[0])); }},
     {"MSFaxSetdoc", "[FILE]",
      [](const Call &call) { return faxStep(call, call.fax.MSFaxSetdoc(call.file(0))); }},

@@ -12,16 +12,14 @@ namespace {
 class ScriptPrinter : public QObject {
     Q_OBJECT
 public:
-    ScriptPrinter(Devices &devices, const QString &library, QObject *parent)
+    ScriptPrinter(Devices &devices, const QString &library, const QString &printer, QObject *parent)
         : QObject(parent)
         , m_devices(devices)
-        , m_name(library) {}
+        , m_name(library)
+        , m_printer(printer) {}
 
     Q_INVOKABLE int call(const QString &function, const QVariantList &values) try {
-        // This one names a file to write, which mustn't be any file that the script likes.
-        static const QRegularExpression printFileOrAddress(R"(\A([\w-]+\.prn|[\d.:]*)\z)");
-        if (function == "A_CreatePrn" && !printFileOrAddress.match(values.value(1).toString()).hasMatch())
-            throw ScriptError("A_CreatePrn: 檔名須為 NAME.prn,不含資料夾");
+        checkTarget(function, values);
         std::vector<MakerLibrary::Argument> arguments;
         for (const QVariant &value : values) {
             if (value.typeId() == QMetaType::QString)
@@ -37,8 +35,20 @@ public:
     }
 
 private:
+    /// Two functions name what the library writes to, which mustn't be any file that the script likes.
+    void checkTarget(const QString &function, const QVariantList &values) const {
+        static const QRegularExpression printFileOrAddress(R"(\A([\w-]+\.prn|[\d.:]*)\z)"),
+            port(R"(\A(?i:(LPT|COM)\d+:?|USB\d*|\d+)\z)");
+        const auto isText = [&](int at) { return values.value(at).typeId() == QMetaType::QString; };
+        const QString first = values.value(0).toString(), second = values.value(1).toString();
+        if (function == "A_CreatePrn" && !(isText(1) && printFileOrAddress.match(second).hasMatch()))
+            throw ScriptError("A_CreatePrn: 檔名須為 NAME.prn,不含資料夾");
+        if (function == "openport" && !(isText(0) && (first == m_printer || port.match(first).hasMatch())))
+            throw ScriptError("openport: 須為設定的條碼印表機,或 LPT1、COM1、USB 這類連接埠");
+    }
+
     Devices &m_devices;
-    const QString m_name;
+    const QString m_name, m_printer;
     std::unique_ptr<MakerLibrary> m_library;
 };
 }
@@ -69,7 +79,8 @@ void runLabelScript(const Shop &shop, const QString &file, const Row &choice, co
     engine.globalObject().setProperty("rows", toScript(engine, rows));
 
     const LabelLibrary library = labelLibrary(labels.method);
-    const QJSValue printer = engine.newQObject(new ScriptPrinter(shop.devices, library.name, &engine));
+    const QJSValue printer =
+        engine.newQObject(new ScriptPrinter(shop.devices, library.name, labels.printer, &engine));
     const QJSValue bind = engine.evaluate("(printer, name) => (...values) => printer.call(name, values)");
     for (const QString &function : library.functions)
         engine.globalObject().setProperty(function, bind.call({printer, function}));

@@ -69,8 +69,9 @@ public:
             const int width = quint8(m_table.at(at + 16));
             for (qint64 i = 0; i < m_count && width > 0; ++i) {
                 const qint64 record = start + i * length;
-                if (m_table.at(record) == '*' ||
-                    convertField(conversion, m_table.at(at + 11), record + offset, width))
+                // A deleted record may be recalled, but it is no reason to refuse the table.
+                if (convertField(conversion, m_table.at(at + 11), record + offset, width) ||
+                    m_table.at(record) == '*')
                     continue;
                 const QString field = QString::fromLatin1(m_table.mid(at, 11).constData());
                 throw TableFileError(

@@ -46,6 +46,12 @@ TEST_F(LibraryCommandsTest, TheConsoleListsAndRunsThem) {
         {"ToMSBLSB 65 4", "00000041"},
         {"UnMSBLSB 0141", "321"},
         {"Word2Dec 05", "5"},
+        {"ToMSBLSB 321 2.9", "0141"},
+        {"ToMSBLSB 321", "41"},
+        {"UnMSBLSB 0100000000000000", "72057594037927936"},
+        {"UnMSBLSB 010000000000000000", "數字太大"},
+        {"Dec2Word 70000", "須為 0 至 65535 的整數"},
+        {"Word2Dec 5x", "每個位元組須為兩位十六進位數"},
         {"SELECT 1", "none"},
         {"set92pzno", "參數不足: set92pzno LAYOUT"},
     };
@@ -69,7 +75,8 @@ TEST_F(LibraryCommandsTest, ARepairNeverDeletesItsOwnFile) {
     EXPECT_EQ(run("FixTable old.dbf 1"), "1");
     EXPECT_EQ(contentOf(table), sound);
     EXPECT_EQ(run("FixTable old.FIX 1"), "-2");
-    EXPECT_EQ(run("FixTable old.dbx 1"), "-2");
+    EXPECT_EQ(run("FixTable old.dbx 1 1"), "-2");
+    EXPECT_TRUE(shop.messages.last().contains("表格開啟確誤"));
     EXPECT_EQ(contentOf(shop.folder.filePath("old.FIX")), broken);
 }
 
@@ -90,6 +97,15 @@ TEST_F(LibraryCommandsTest, ConvertsATableWholeOrNotAtAll) {
     EXPECT_THROW(run("setdb_code old.dbf BIG"), TableFileError);
     EXPECT_EQ(contentOf(table), lacking);
     EXPECT_THROW(run("setdb_code data/zaradido.db GB"), TableFileError);
+}
+
+TEST_F(LibraryCommandsTest, ConvertsDeletedRecordsToo) {
+    writeTable("A發票", "銷貨");
+    QByteArray bytes = contentOf(table);
+    bytes[quint8(bytes[8]) + 256 * quint8(bytes[9])] = '*';
+    writeFile(table, bytes);
+    run("setdb_code old.dbf GB");
+    EXPECT_TRUE(contentOf(table).contains("A\xB7\xA2\xC6\xB1 "));
 }
 
 TEST_F(LibraryCommandsTest, SendsAFaxWithoutAShell) {
@@ -126,6 +142,8 @@ TEST_F(LibraryCommandsTest, GivesALayoutThePrintersPaper) {
     run("set92pzno rppdsn");
     EXPECT_EQ(layoutNamed(shop, "rppdsn").paper, QSizeF(176, 250));
     EXPECT_EQ(layoutNamed(shop, "rppdsn").detail.height, 138);
+    run("set92pzno rpinpfmt2");
+    EXPECT_EQ(layoutNamed(shop, "rpinpfmt2").paper, QSizeF(250, 176)) << "it keeps lying";
 }
 
 TEST_F(LibraryCommandsTest, MakesADesktopEntry) {

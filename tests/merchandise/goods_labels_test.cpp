@@ -248,3 +248,13 @@ TEST_F(GoodsLabelsTest, AScriptWritesOnlyPrintFilesThroughTheLibrary) {
     in("plabelg2", [](QWidget &window) { click(window, "條碼列印"); });
     EXPECT_EQ(shop.devices.calls, QStringList("A_CreatePrn(1, a.prn)"));
 }
+
+TEST_F(GoodsLabelsTest, AScriptOpensOnlyTheShopsPrinterOrAPort) {
+    use(6);
+    shop.devices.libraries = {"tsclib.dll"};
+    write("prg/plabelset.js",
+          "for (const port of ['sysinit.ovl', '/dev/sda', 'USB/../a', 'P2', 6, 'P1', 'lpt1:', '6'])\n"
+          "    try { openport(port); } catch (refused) {}");
+    in("plabelg2", [](QWidget &window) { click(window, "條碼列印"); });
+    EXPECT_EQ(shop.devices.calls, (QStringList{"openport(P1)", "openport(lpt1:)", "openport(6)"}));
+}

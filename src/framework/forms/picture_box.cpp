@@ -146,7 +146,8 @@ void PictureBox::setPath(const QString &path) {
 void PictureBox::choose() {
     const auto file =
         chooseFile(this, {text("請選一張圖形檔:", "Choose a picture:"), m_shop.folder.filePath("jpg"),
-                          m_edit ? "BMP (*.bmp)" : "JPG (*.jpg *.jpeg)"});
+                          m_edit ? "BMP (*.bmp)" : "JPG (*.jpg *.jpeg)", FileQuestion::Existing,
+                          text("選擇", "Select")});
     if (!file) return;
     attempt(m_shop, [&] {
         if (m_edit) return takeFrom(*file);

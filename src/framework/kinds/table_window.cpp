@@ -82,7 +82,7 @@ private:
     void press(const QString &button) {
         if (button == "editbtn") edit();
         if (button == "savebtn") save();
-        if (button == "abortbtn") browse();
+        if (button == "abortbtn") endEditing(m_read);
         if (button == "seabtn") m_desk.open(m_spec.query);
         if (button == "prnbtn") m_desk.open(m_spec.print);
         if (button == "showbtn") m_desk.open("Scr_" + m_spec.name);
@@ -111,6 +111,12 @@ private:
         m_grid->startTyping();
     }
 
+    void endEditing(const Rows &lines) {
+        if (m_spec.pviewdbf) return browse();
+        setEditing(false);
+        m_grid->setLines(lines);
+    }
+
     /// After a failure, what was typed stays.
     void save() {
         if (!m_grid->finish()) return;
@@ -121,7 +127,9 @@ private:
         if (!attempt(shop, write,
                      text("W存檔不成功!請重存!", "WSave unsuccessful,please check and re-save!")))
             return;
-        browse();
+        Rows saved = m_grid->lines();
+        std::erase_if(saved, [&](const Row &line) { return line[m_spec.pdelkey].isBlank(); });
+        endEditing(saved);
         shop.messages.msgbox(text("S存檔完畢!", "SSave completed!"));
     }
 

@@ -11,6 +11,7 @@ struct TableSpec {
     QString query = {};  ///< windows of the query and the print button
     QString print = {};
     WindowHabits habits = {};
+    bool pviewdbf = true; ///< the table is read again after a save or an undo
 };
 
 void addTableWindow(WindowTable &windows, const TableSpec &spec);

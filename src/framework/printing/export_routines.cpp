@@ -64,6 +64,11 @@ void writeLockedPdf(Report &report, const QString &file, const QString &user, co
     runProgram("qpdf", {"--job-json-file=" + job.fileName()}, 120000);
 }
 
+/// Blanks are no password, nor is anything but a text.
+QString passwordOf(const QJSValue &given) {
+    return given.isString() && !given.toString().trimmed().isEmpty() ? given.toString() : QString();
+}
+
 class ExportRoutines : public QObject {
     Q_OBJECT
 public:
@@ -106,8 +111,8 @@ public:
     /// The program writes the PDF itself and names it, so printer, file and the driver's dialogs mean
     /// nothing.
     Q_INVOKABLE void bz_rpt2pdf(const QString & /*printer*/, const QString &layout,
-                                const QString & /*file*/ = {}, const QString &user = {},
-                                const QString &owner = {}, const QString & /*overwrite*/ = {},
+                                const QString & /*file*/ = {}, const QJSValue &userPassword = {},
+                                const QJSValue &ownerPassword = {}, const QString & /*overwrite*/ = {},
                                 const QString & /*saveAs*/ = {}, const QString & /*settings*/ = {},
                                 const QString &show = {}) {
         m_output.any = true;
@@ -115,7 +120,8 @@ public:
             const std::shared_ptr<Report> report = reportOf(layout);
             const QString file = m_output.newFile(".pdf");
             auto failed = qScopeGuard([&] { QFile::remove(file); });
-            if ((user + owner).trimmed().isEmpty())
+            const QString user = passwordOf(userPassword), owner = passwordOf(ownerPassword);
+            if (user.isEmpty() && owner.isEmpty())
                 writePdf(*report, file);
             else
                 writeLockedPdf(*report, file, user, owner);

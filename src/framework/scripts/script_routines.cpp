@@ -13,6 +13,7 @@ namespace {
 constexpr int longestMask = 255;
 
 /// The records whose key begins with the value, as they were entered. Only names of the schema reach the SQL.
+/// Blanks behind the value match the end of a key.
 Rows recordsFor(const Shop &shop, const QString &value, const QString &tableName, const QString &key,
                 const QStringList &fields, int most) {
     const schema::Table &table = schema::tableNamed(tableName.toStdString());
@@ -27,7 +28,7 @@ Rows recordsFor(const Shop &shop, const QString &value, const QString &tableName
     for (const QString &name : fields) columns << known(name).name;
     const bool isText = known(key).type == schema::Type::Text;
     const QString select = QString("SELECT %1 FROM %2 WHERE ").arg(columns.join(','), table.name);
-    const QString condition = QString(isText ? "substr(%1,1,%2)=?" : "%1=?")
+    const QString condition = QString(isText ? "substr(%1||printf('%*s',%2,''),1,%2)=?" : "%1=?")
                                   .replace("%2", QString::number(value.toUcs4().size()))
                                   .arg(known(key).name);
     return shop.store.read(select + condition + " ORDER BY id LIMIT " + QString::number(std::max(0, most)),
@@ -72,7 +73,7 @@ public:
         if (value.trimmed().isEmpty()) return "";
         QJSValue result("");
         guarded(*qjsEngine(this), [&] {
-            const Rows rows = recordsFor(m_shop, value.trimmed(), table, key, fields.split(u'+'), most);
+            const Rows rows = recordsFor(m_shop, value, table, key, fields.split(u'+'), most);
             QString list;
             for (const Row &row : rows) {
                 for (int i = 0; i < row.size(); ++i)
@@ -132,9 +133,11 @@ function isnullobj(name) {
     return typeof value == 'object' && value !== null;
 }
 function isSenabled(path) {
-    const [control, member] = String(path).toLowerCase().replace(/^form1\./, '').split('.');
+    const names = String(path).toLowerCase().replace(/^form1\./, '').split('.');
     try {
-        const value = member ? ooKey[control][member] : ooKey[control];
+        const member = names.length > 1 ? names.pop() : '';
+        const control = names.map(name => ooKey[name]).pop(); // each on the way must be there
+        const value = member ? control[member] : control;
         return value === undefined ? false : value;
     } catch (missing) {
         return false;

@@ -40,7 +40,8 @@ private:
     }
 
     bool goToTarget(int key) {
-        const QString name = m_window.property("pfocus_f" + QByteArray::number(key)).toString();
+        const QString name =
+            m_window.property("pfocus_f" + QByteArray::number(key)).toString().section(u'.', -1);
         if (name.isEmpty()) return false;
         for (QWidget *control : m_window.findChildren<QWidget *>())
             if (!control->objectName().compare(name, Qt::CaseInsensitive) && control->isVisible())

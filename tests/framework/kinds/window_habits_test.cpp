@@ -46,9 +46,11 @@ TEST_F(WindowHabitsTest, DescriptionAndScriptSetKeysPlaceAndEntries) {
     shop.settings.setNamed("left2", "30");
     shop.settings.setNamed("top2", "40");
     spec.habits = {.pfocus = {"stname"}, .pshortcut = {"大寫@shout"}, .pdelask = false};
-    write("prg/Scr_stock.js", "ooKey.pxytype = 2; ooKey.pfocus_F8 = 'STNO';\n"
-                              "ooKey.pshortcut2 = '壞@shout()'; ooKey.pshortcut4 = '不見@shout';\n"
-                              "function shout() { ooKey.stname.value += isSenabled('savebtn.Enabled'); }");
+    write("prg/Scr_stock.js",
+          "ooKey.pxytype = 2; ooKey.pfocus_F8 = 'form1.STNO';\n"
+          "ooKey.pshortcut2 = '壞@shout()'; ooKey.pshortcut4 = '不見@shout';\n"
+          "function shout() { ooKey.stname.value += ['savebtn', 'cmdmenu1.savebtn', 'none.savebtn']\n"
+          "    .map(path => +isSenabled(path + '.Enabled')); }");
     WindowCare care;
     qApp->installEventFilter(&care);
     RecordWindow window(desk, spec);
@@ -71,7 +73,7 @@ TEST_F(WindowHabitsTest, DescriptionAndScriptSetKeysPlaceAndEntries) {
     });
     QContextMenuEvent click(QContextMenuEvent::Mouse, {}, {});
     QApplication::sendEvent(&window, &click);
-    EXPECT_EQ(window.form().value("stname").text(), "true");
+    EXPECT_EQ(window.form().value("stname").text(), "1,1,0");
     ASSERT_EQ(shop.messages.asked.size(), 1);
     EXPECT_TRUE(shop.messages.last().contains("這不是函式的名稱"));
 
@@ -169,6 +171,30 @@ TEST_F(WindowHabitsTest, ATableIsTypedInOneGrid) {
     });
     desk.open("stocks");
     EXPECT_EQ(shop.store.readValue("SELECT group_concat(stno || stname) FROM stock").text(), "A1mine,A3mine");
+}
+
+TEST_F(WindowHabitsTest, ATableIsReadAgainOnlyIfItsDescriptionAsks) {
+    for (const bool again : {true, false}) {
+        const QString name = again ? "fresh" : "kept";
+        addTableWindow(windows,
+                       {.name = name,
+                        .title = "庫別",
+                        .lines = {.table = "stock", .order = "stno", .columns = {{text("代號", "stno")}}},
+                        .pdelkey = "stno",
+                        .pviewdbf = again});
+        inDialog([&](QWidget &window) {
+            const auto *grid = window.findChild<LineGrid *>();
+            for (const Qt::Key key : {Qt::Key_F3, Qt::Key_F4}) {
+                press(window, Qt::Key_E, Qt::AltModifier);
+                const size_t before = grid->lines().size();
+                shop.add("stock", {{"stno", QString("B%1").arg(before)}});
+                press(window, key);
+                EXPECT_EQ(grid->lines().size(), before + again);
+            }
+            press(window, Qt::Key_C, Qt::AltModifier);
+        });
+        desk.open(name);
+    }
 }
 
 TEST_F(WindowHabitsTest, FieldsSlideSwitchTheKeyboardAndTakeATypedPath) {

@@ -169,6 +169,12 @@ TEST_F(ExportRoutinesTest, WritesTextAndLockedPdfUnderItsOwnNames) {
     ASSERT_EQ(programs.calls().size(), 1);
     EXPECT_FALSE(programs.calls()[0].contains("sesame"));
 
+    for (const char *passwords : {"false, false", "' ', 'owner'"}) {
+        QFile::remove(written());
+        run(QString("bz_rpt2pdf('', 'sold', '', %1);").arg(passwords).toUtf8().constData());
+        EXPECT_TRUE(runProgram("pdftotext", {written(), "-"}).contains("cake")) << passwords;
+    }
+
     QFile::remove(written());
     programs.add("qpdf", "exit 2");
     EXPECT_THROW(run("bz_rpt2pdf('', 'sold', '', 'a');"), ScriptError);

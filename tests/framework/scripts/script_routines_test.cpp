@@ -43,6 +43,7 @@ TEST_F(ScriptRoutinesTest, WorksOnTextsMasksAndLists) {
         {"getbfldname('AB', 'goods', 'goodno', 'goodno+listprice', 'C', 3)", "AB110,AB220,AB330,"},
         {"getbfldname('AB', 'goods', 'goodno', 'datadate', 'D', 1)", "2026/03/01"},
         {"getbfldname('AB', 'goods', 'goodno', 'listprice', 'N', 2) + 1", "21"},
+        {"['AB  ', 'AB2  '].map(key => getbfldname(key, 'goods', 'goodno', 'goodno', 'C', 1))", ",AB2"},
         {"getbfldname('30', 'goods', 'listprice', 'goodno', 'C', 1)", "AB3"},
         {"getbfldname('%', 'goods', 'goodno', 'goodno', 'C', 9) + getbfldname('A', 'goods', 'goodno', "
          "'goodno', 'C', -1)",
