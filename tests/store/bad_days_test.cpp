@@ -43,7 +43,7 @@ TEST(BadDaysTest, AKilledStationLeavesWholeSalesAndTheOthersGoOn) {
     for (int round = 0; round < 12; ++round) {
         const qint64 before = sales();
         Station station(folder.path());
-        while (station.state() != QProcess::NotRunning && sales() == before) QThread::msleep(1);
+        while (station.state() != QProcess::NotRunning && sales() == before) station.waitForFinished(1);
         QThread::usleep(700 * round); // somewhere in a write
         ASSERT_NE(station.state(), QProcess::NotRunning) << station.readAll().toStdString();
         station.kill();
