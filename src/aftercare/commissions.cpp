@@ -86,14 +86,11 @@ Rows customerTotals(const Desk &desk, const Row &chosen, const Going &going) {
 Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows;
     const auto add = [&](const Row &row) { rows.push_back(row); };
-    if (!readInSlices(
-            desk.shop.store, slicesOf("opitem", "i", chosen),
-            "SELECT i.id, i.tradeno, i.tradedate, i.ctmno, i.line_no, i.goodno, i.rem, i.saleprice, "
-            "i.tradeqty, i.gamount, i.rate1, i.rate2, i.rate3, i.rate4, i.rate5, i.comm1, i.comm2, "
-            "i.comm3, i.comm4, i.comm5, g.goodname, o.amount, o.tradetime FROM opitem i "
-            "LEFT JOIN outp o ON o.tradeno = i.tradeno LEFT JOIN goods g ON g.goodno = i.goodno "
-            "WHERE {slice} AND +i.goodno BETWEEN ? AND ?",
-            {chosen["xbgoodno"], chosen["xegoodno"]}, add, going))
+    if (!readInSlices(desk.shop.store, slicesOf("opitem", "i", chosen),
+                      "SELECT i.*, g.goodname, o.amount, o.tradetime FROM opitem i "
+                      "LEFT JOIN outp o ON o.tradeno = i.tradeno LEFT JOIN goods g ON g.goodno = i.goodno "
+                      "WHERE {slice} AND +i.goodno BETWEEN ? AND ?",
+                      {chosen["xbgoodno"], chosen["xegoodno"]}, add, going))
         return {};
     sortRows(rows, {"tradeno", "id"});
     blankRepeats(rows, "tradeno", {"tradeno", "tradedate", "tradetime", "amount"});

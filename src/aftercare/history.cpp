@@ -1,6 +1,5 @@
 #include "base/big5.h"
 #include "core/attempt.h"
-#include "core/format.h"
 #include "devices/server_link.h"
 #include "framework/forms/dialog.h"
 #include "framework/widgets/background.h"
@@ -52,9 +51,6 @@ ListColumn from(const char *caption, int letters, const char *table, const char 
 }
 
 std::vector<ListColumn> columns() {
-    const auto amount = [](const Shop &shop, const Row &line) {
-        return amountText(shop.settings, SaleLine(line).amount(SaleRules::from(shop.settings)));
-    };
     return {{"銷貨單號", "tradeno", 11},
             {"銷貨日期", "tradedate", 9},
             from("發票號碼", 11, "outp", "recpno", "tradeno"),
@@ -63,7 +59,7 @@ std::vector<ListColumn> columns() {
             {"備註", "rem", 8},
             {"數量", "tradeqty", 5, ListColumn::Quantity},
             {"單價", "saleprice", 7, ListColumn::Price},
-            {"小計", {}, 8, ListColumn::Amount, amount}};
+            {"小計", {}, 8, ListColumn::Amount, lineAmountText}};
 }
 
 std::optional<Value> showHistory(const Desk &desk, const Values &) {

@@ -1,6 +1,5 @@
-#include "base/dates.h"
 #include "core/attempt.h"
-#include "core/format.h"
+#include "core/lookup.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/line_grid.h"
 #include "framework/kinds/module_menu.h"
@@ -79,7 +78,7 @@ std::optional<Value> showWriteOff(const Desk &desk, const Values &) {
 
 /// Begins with one row for all that is open of earlier months.
 Statement listedBill(const Shop &shop, const Row &chosen, const Row &debtor) {
-    Statement bill = statementOf(shop, debtor["ctmno"].text(), monthOf(chosen["lcmonthsec"].text()));
+    Statement bill = statementOf(shop, debtor["ctmno"].text(), chosenMonth(chosen));
     if (chosen["pnoshowpdebt"].on()) bill.earlier = 0;
     addFields(bill.sales, {"paymark", "open"});
     if (!bill.earlier.isZero()) {
@@ -93,9 +92,8 @@ Statement listedBill(const Shop &shop, const Row &chosen, const Row &debtor) {
 
 /// Those who get a statement, counted in ntotdebtno.
 Rows billedCustomers(const Desk &desk, const Row &chosen, const Going &going) {
-    const QDate month = monthOf(chosen["lcmonthsec"].text());
+    const QDate month = chosenMonth(chosen);
     const QString first = chosen["xbctmno"].text(), last = chosen["xectmno"].text();
-    if (!month.isValid()) throw Refusal("S對帳月份有誤,請重新輸入");
     if (!desk.shop.store.readOne("SELECT id FROM outp WHERE ctmno BETWEEN ? AND ? LIMIT 1", {first, last}))
         throw Refusal("S無此查詢資料");
     Rows billed;
@@ -107,8 +105,7 @@ Rows billedCustomers(const Desk &desk, const Row &chosen, const Going &going) {
 }
 
 void fillStatement(const Desk &desk, const Row &chosen, const Row &debtor, ReportData &data) {
-    Row customer = desk.shop.store.find("ctm", "ctmno", debtor["ctmno"]);
-    if (!customer) customer = desk.shop.store.blank("ctm");
+    const Row customer = recordOrBlank(desk.shop.store, "ctm", "ctmno", debtor["ctmno"]);
     Statement bill = listedBill(desk.shop, chosen, debtor);
     data.rows = std::move(bill.sales);
     data.title += ' ' + debtor["ctmno"].text();
@@ -129,18 +126,12 @@ void fillStatement(const Desk &desk, const Row &chosen, const Row &debtor, Repor
 }
 
 ReportSpec statementWindow() {
-    const auto thisMonth = [](const Shop &shop) {
-        return billingMonth(shop.clock.today(), 31, usesRepublicYears(shop.settings));
-    };
     Criterion customers = criterion::customerCodes(nullptr);
     for (FormField &end : customers.fields) end = end.byTouch();
     return {
         .name = "pctmde3",
         .title = "應收對帳單總計表",
-        .fields =
-            Criteria{
-                text("對帳月份", "lcmonthsec").width(10).starting(thisMonth).note("(F4中斷查詢)").span(12),
-                customers},
+        .fields = Criteria{criterion::statementMonth().span(12), customers},
         .layout = "rpctmde3",
         .rows = billedCustomers,
         .each = fillStatement,

@@ -1,6 +1,5 @@
 #include "base/text.h"
 #include "core/attempt.h"
-#include "core/format.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/line_grid.h"
 #include "framework/widgets/progress.h"
@@ -32,16 +31,13 @@ std::vector<LineColumn> columns() {
     const auto goods = [](const Shop &, const Row &line) {
         return line["goodname"].text() + line["rem"].text();
     };
-    const auto amount = [](const Shop &shop, const Row &line) {
-        return amountText(shop.settings, SaleLine(line).amount(SaleRules::from(shop.settings)));
-    };
     return {{field::text("銷貨單號", "tradeno").readOnly(), 11},
             {date("銷貨日期", "tradedate").readOnly(), 9},
             {field::text("客戶名稱", ""), 8, lookedUp("ctm", "ctmname", "ctmno")},
             {field::text("貨品名稱", ""), 14, goods},
             {number("數量", "tradeqty").quantity().readOnly(), 6},
             {number("單價", "saleprice").price().width(14), 5},
-            {number("小計", ""), 6, amount},
+            {number("小計", ""), 6, lineAmountText},
             {number("退貨數", "tradeqty2").quantity(), 6},
             {check("選取", "chomark"), 4},
             {field::text("班別", "schno").readOnly(), 4},

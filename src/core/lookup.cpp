@@ -17,3 +17,23 @@ Value getfldname(Store &store, std::string_view table, std::string_view field,
     }
     return store.readValue(QString::fromStdString(sql + " LIMIT 1"), values);
 }
+
+Row recordOrBlank(Store &store, std::string_view table, std::string_view key, const Value &code) {
+    const Row record = code.isBlank() ? Row() : store.find(table, key, code);
+    return record ? record : store.blank(table);
+}
+
+void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::string &prefix) {
+    QStringList list;
+    Names added;
+    for (const std::string &field : fields) {
+        list << QString::fromStdString(field);
+        added.push_back(prefix + field);
+    }
+    const QString sql = "SELECT " + list.join(", ") + " FROM goods WHERE goodno = ?";
+    addFields(rows, added);
+    for (Row &row : rows) {
+        const Row goods = store.readOne(sql, {row["goodno"]});
+        for (int i = 0; goods && i < goods.size(); ++i) row.set(added[i], goods.at(i));
+    }
+}

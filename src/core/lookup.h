@@ -1,5 +1,5 @@
 #pragma once
-#include "store/row.h"
+#include "store/rows.h"
 
 class Store;
 
@@ -8,3 +8,10 @@ class Store;
 /// throw.
 Value getfldname(Store &store, std::string_view table, std::string_view field,
                  std::initializer_list<std::pair<std::string_view, Value>> keys);
+
+/// The record with this code, or a blank one of its table.
+Row recordOrBlank(Store &store, std::string_view table, std::string_view key, const Value &code);
+
+/// Gives each row these fields of the goods that its goodno names, with `prefix` before their names. They
+/// stay blank where there are no such goods.
+void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::string &prefix = {});

@@ -1,4 +1,5 @@
 #include "trade/count.h"
+#include "core/accounts.h"
 #include "framework/kinds/import_window.h"
 #include "framework/kinds/record_window.h"
 #include "inventory/goods_choice.h"
@@ -21,7 +22,7 @@ LinesSpec countLines() {
                     {number("目前庫存", "baseqty").quantity(), 8},
                     {number("實際盤點", "factqty").quantity(), 8},
                     {number("盤盈(+)/虧(-)", "tradeqty").quantity().readOnly(), 12},
-                    {number("成本", "cost").price(), 7},
+                    {number("成本", "cost").price().when(seesCost), 7},
                     {.field = number("序", "pkno"), .characters = 4, .passed = true}},
     };
 }
@@ -127,6 +128,12 @@ void importCounts(RecordWindow &window) {
     tellUnknown(shop.messages, counted->unknownWarehouses, "庫別");
 }
 
+void startCount(RecordWindow &window, Row &header) {
+    const Shop &shop = window.shop();
+    header.set("datadate", shop.clock.today());
+    header.set("stno", counterWarehouse(shop.store, shop.settings));
+}
+
 bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }
 
 void lockStaff(RecordWindow &window) {
@@ -163,8 +170,7 @@ void addCountWindow(WindowTable &windows) {
                  {"import", "匯入&T", importCounts, RecordButton::Editing, imports},
                  {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}},
             .opened = lockStaff,
-            .fresh = [](RecordWindow &window,
-                        Row &header) { header.set("datadate", window.shop().clock.today()); },
+            .fresh = startCount,
             .lineFilled = fillLine,
             .inSave = [](RecordWindow &window, const Row &stored, Row &header,
                          Rows &lines) { bookCount(window.shop(), stored, header, lines); },

@@ -3,7 +3,6 @@
 #include "framework/kinds/picker.h"
 #include "inventory/goods_choice.h"
 #include "trade/goods_code.h"
-#include "trade/purchase.h"
 #include "trade/purchase_line.h"
 
 using namespace field;
@@ -11,10 +10,6 @@ using namespace field;
 namespace {
 QString nameAndRemark(const Shop &shop, const Row &line) {
     return lookedUp("goods", "goodname", "goodno")(shop, line) + "  " + line["rem"].text().trimmed();
-}
-
-QString amountOf(const Shop &shop, const Row &line) {
-    return lineAmount(shop.settings, line).text(shop.settings.number(Setting::sys_amount_decimals));
 }
 
 /// Asks for the unit where the goods come in several. Empty when the user chose none.
@@ -86,7 +81,7 @@ LinesSpec purchaseLines() {
              {number("進貨數量", "tradeqty").quantity(), 8},
              {text("單位", "unit"), 4, lookedUp("goods", "unit", "goodno")},
              {.field = number("單價", "saleprice").price(), .characters = 8, .asks = true},
-             {number("總價", "total"), 9, amountOf},
+             {number("總價", "total"), 9, lineAmountText},
              {.field = converted(lookup("庫存代號", "goodno2", "seekgood", "goods", "goodno")),
               .characters = 10,
               .passed = true},

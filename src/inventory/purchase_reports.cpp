@@ -1,5 +1,5 @@
-#include "base/dates.h"
 #include "core/format.h"
+#include "core/lookup.h"
 #include "framework/printing/report_window.h"
 #include "store/slices.h"
 #include "trade/purchase.h"
@@ -38,11 +38,6 @@ Rows linesOfForm(const Desk &desk, const Row &chosen) {
     lines.resize(used + linesOnPage - used % linesOnPage, blank);
     lines[used].set("goodno", "***以下空白***");
     return lines;
-}
-
-Row recordOrBlank(Store &store, const char *table, const char *key, const Value &code) {
-    const Row record = store.find(table, key, code);
-    return record ? record : store.blank(table);
 }
 
 void addHeadOfForm(const Desk &desk, const Row &chosen, ReportData &data) {
@@ -166,8 +161,7 @@ ReportSpec payments() {
 }
 
 Rows suppliersWithPurchases(const Desk &desk, const Row &chosen) {
-    if (!monthOf(chosen["lcmonthsec"].text()).isValid())
-        throw Refusal("S 對帳月份有誤,請輸入四位年份及兩位月份");
+    chosenMonth(chosen); // refused before the first supplier is read
     Rows suppliers =
         desk.shop.store.read("SELECT DISTINCT supno FROM inp WHERE supno BETWEEN ? AND ? ORDER BY supno",
                              {chosen["lxbeginno"], chosen["lxendno"]});
@@ -177,8 +171,7 @@ Rows suppliersWithPurchases(const Desk &desk, const Row &chosen) {
 
 void stateSupplier(const Desk &desk, const Row &chosen, const Row &subject, ReportData &data) {
     const Row supplier = recordOrBlank(desk.shop.store, "sup", "supno", subject["supno"]);
-    SupplierStatement statement =
-        supplierStatement(desk.shop, subject["supno"].text(), chosen["lcmonthsec"].text());
+    SupplierStatement statement = supplierStatement(desk.shop, subject["supno"].text(), chosenMonth(chosen));
     data.rows = std::move(statement.rows);
     data.values =
         joined(data.values, {{"cPmark", desk.shop.settings.raw(Setting::rpt_supplier_statement_mark)},
@@ -196,15 +189,11 @@ void stateSupplier(const Desk &desk, const Row &chosen, const Row &subject, Repo
 }
 
 ReportSpec statements() {
-    const auto thisMonth = [](const Shop &shop) {
-        return billingMonth(shop.clock.today(), 31, usesRepublicYears(shop.settings));
-    };
     return {
         .name = "psupde3",
         .title = "廠商對帳單查詢列印",
         .fields = {from("廠商代號 從", "seeksup", "sup", "supno", "lxbeginno"),
-                   upTo("至", "seeksup", "sup", "supno", "lxendno"),
-                   text("對帳月份", "lcmonthsec").width(6).starting(thisMonth).note("(F4中斷查詢)")},
+                   upTo("至", "seeksup", "sup", "supno", "lxendno"), criterion::statementMonth()},
         .layout = "rpsupde3",
         .rows = suppliersWithPurchases,
         .each = stateSupplier,

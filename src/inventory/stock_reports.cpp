@@ -1,5 +1,6 @@
 #include "base/big5.h"
 #include "core/format.h"
+#include "core/lookup.h"
 #include "framework/printing/report_window.h"
 #include "store/slices.h"
 #include "trade/movements.h"
@@ -27,8 +28,6 @@ bool within(const Value &code, const Value &first, const Value &last) {
     return inOrder(first, code) && inOrder(code, last);
 }
 
-constexpr const char *goodsFields = "goodname, listprice, unit, kindno, stopmark";
-
 /// The stock at the end of the chosen day, in the rows of storedStock(). Nothing when it was stopped.
 std::optional<Rows> stockOfDay(Shop &shop, const Row &chosen, const Going &going) {
     Rows rows;
@@ -40,11 +39,10 @@ std::optional<Rows> stockOfDay(Shop &shop, const Row &chosen, const Going &going
         return !within(row["goodno"], chosen["xbgoodno"], chosen["xegoodno"]) ||
                !within(row["stno"], chosen["xbstno"], chosen["xestno"]);
     });
-    addFields(rows, {"tradeqty", "goodname", "listprice", "unit", "kindno", "stopmark", "stname"});
-    const QString goods = QString("SELECT %1 FROM goods WHERE goodno=?").arg(goodsFields);
+    addFields(rows, {"tradeqty", "stname"});
+    addGoodsFields(shop.store, rows, {"goodname", "listprice", "unit", "kindno", "stopmark"});
     for (Row &row : rows) {
         row.set("tradeqty", row["quantity"]);
-        if (const Row found = shop.store.readOne(goods, {row["goodno"]})) row.take(found);
         row.set("stname", shop.store.readValue("SELECT stname FROM stock WHERE stno=?", {row["stno"]}));
     }
     if (!chosen["kindno"].isBlank())
@@ -55,9 +53,9 @@ std::optional<Rows> stockOfDay(Shop &shop, const Row &chosen, const Going &going
 std::optional<Rows> storedStock(Store &store, const Condition &where, const Going &going) {
     Rows rows;
     const QString sql =
-        QString("SELECT stno, goodno, d.quantity, %1, stname FROM dgoods d "
-                "LEFT JOIN goods USING (goodno) LEFT JOIN stock USING (stno) WHERE {slice} AND ")
-            .arg(goodsFields) +
+        "SELECT stno, goodno, d.quantity, goodname, listprice, unit, kindno, stopmark, stname "
+        "FROM dgoods d LEFT JOIN goods USING (goodno) LEFT JOIN stock USING (stno) "
+        "WHERE {slice} AND " +
         where.sql;
     const auto keep = [&](const Row &row) { rows.push_back(row); };
     return readInSlices(store, {"dgoods", "d"}, sql, where.values, keep, going) ? std::optional(rows)

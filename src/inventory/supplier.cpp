@@ -69,7 +69,7 @@ void addSupplierWindows(WindowTable &windows) {
             .list = {{"廠商代號", "supno", 10}, {"廠商名稱", "supname", 12}},
             .query = "supsfmt",
             .keyMissing = "S廠商代號未輸入",
-            .keypad = KeypadSpec{.target = KeypadSpec::Focus},
+            .keypad = KeypadSpec{},
             .start = "supname",
             .buttons = {{"mail", "傳郵件&X", sendMail, RecordButton::Browsing, on(Setting::mail_enabled)},
                         {"message", "傳簡訊&Y", sendMessage, RecordButton::Browsing,

@@ -7,21 +7,21 @@ using namespace field;
 void addWarehouseWindows(WindowTable &windows) {
     const std::vector<ListColumn> columns{{"庫別代號", "stno", 10}, {"庫別名稱", "stname", 12}};
 
-    addRecordWindow(windows,
-                    {
-                        .name = "stock",
-                        .title = "庫別資料建立系統",
-                        .table = "stock",
-                        .key = "stno",
-                        .order = "id",
-                        .fields = {section("基本資料"), key("庫別代號", "stno"), text("庫別名稱", "stname")},
-                        .list = columns,
-                        .query = "stocksfmt",
-                        .keyMissing = "S庫別代號未輸入",
-                        .keypad = KeypadSpec{},
-                        .start = "stname",
-                        .adjustment = {"庫別資料建立系統調整劃面"},
-                    });
+    addRecordWindow(windows, {
+                                 .name = "stock",
+                                 .title = "庫別資料建立系統",
+                                 .table = "stock",
+                                 .key = "stno",
+                                 .order = "id",
+                                 .fields = {section("基本資料"), key("庫別代號", "stno").opens("seekstock"),
+                                            text("庫別名稱", "stname")},
+                                 .list = columns,
+                                 .query = "stocksfmt",
+                                 .keyMissing = "S庫別代號未輸入",
+                                 .keypad = KeypadSpec{},
+                                 .start = "stname",
+                                 .adjustment = {"庫別資料建立系統調整劃面"},
+                             });
     addQueryDialog(windows, {
                                 .name = "stocksfmt",
                                 .title = "庫別查詢視窗",

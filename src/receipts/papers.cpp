@@ -1,16 +1,12 @@
 #include "receipts/papers.h"
 #include "core/attempt.h"
+#include "core/lookup.h"
 #include "core/shop.h"
 #include "store/rows.h"
 #include "trade/invoice_book.h"
 #include "trade/sale.h"
 
 namespace {
-Row findOrBlank(Store &store, const char *table, const char *key, const Value &value) {
-    Row row = value.isBlank() ? Row() : store.find(table, key, value);
-    return row ? row : store.blank(table);
-}
-
 bool holds(const Row &book, const QString &number, const QString &month) {
     const auto inRange = [&](const char *track, const char *first, const char *last) {
         const QString digits = number.mid(2);
@@ -24,7 +20,7 @@ bool holds(const Row &book, const QString &number, const QString &month) {
 /// The book in use, unless the number is from an earlier one, as on a paper printed again.
 Row bookOf(Shop &shop, const Row &sale) {
     const Row current =
-        findOrBlank(shop.store, "recpseq", "tradeno", shop.settings.text(Setting::inv_current_roll));
+        recordOrBlank(shop.store, "recpseq", "tradeno", shop.settings.text(Setting::inv_current_roll));
     const QString number = sale["recpno"].text(), month = InvoicePeriod::month(sale["tradedate"].date());
     if (number.isEmpty() || holds(current, number, month)) return current;
     const QString track = number.left(2);
@@ -67,10 +63,10 @@ SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
     SalePaper paper;
     paper.sale = sale;
     paper.lines = withGoodsNames(store, lines);
-    paper.customer = findOrBlank(store, "ctm", "ctmno", sale["ctmno"]);
-    paper.cashier = findOrBlank(store, "sales", "salesno", sale["salesno"]);
+    paper.customer = recordOrBlank(store, "ctm", "ctmno", sale["ctmno"]);
+    paper.cashier = recordOrBlank(store, "sales", "salesno", sale["salesno"]);
     paper.book = bookOf(shop, sale);
-    paper.seller = findOrBlank(store, "company", "titleno", paper.book["titleno"]);
+    paper.seller = recordOrBlank(store, "company", "titleno", paper.book["titleno"]);
     paper.phone = store.readValue("SELECT tel1 FROM company ORDER BY id LIMIT 1").text();
     return paper;
 }

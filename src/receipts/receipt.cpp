@@ -173,12 +173,12 @@ void fillPages(Rows &lines) {
 }
 
 /// One receipt printer with all its copies.
-void printOn(Shop &shop, int number, const Rows &lines, Row values, bool reprint) {
+void printOn(Shop &shop, int number, const Rows &lines, Row values) {
     const Settings &settings = shop.settings;
     const ReceiptPrinter &printer = printers[number - 1];
     const int copies = settings.number(printer.copies), port = settings.number(printer.port);
     const QString title = QString("結帳單 %1").arg(values["ctradeno"].text());
-    const QString small = reprint || settings.is(printer.small, '0') ? "" : "s";
+    const QString small = settings.is(printer.small, '0') ? "" : "s";
     QString layout = "rpoutfmtg" + (number > 1 ? QString::number(number) : QString()) + small;
     if (!hasLayout(shop, layout)) layout = "rpoutfmtg" + small;
 
@@ -260,8 +260,7 @@ DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &a
     } else {
         for (int number = 1; number <= int(std::size(printers)); ++number)
             if (settings.on(printers[number - 1].enabled) && settings.number(printers[number - 1].copies) > 0)
-                print(QString("結帳單%1").arg(number),
-                      [&] { printOn(shop, number, lines, values, paper.reprint); });
+                print(QString("結帳單%1").arg(number), [&] { printOn(shop, number, lines, values); });
         const Rows labels = settings.on(Setting::label_printer_enabled) ? itemLabels(paper) : Rows();
         if (!labels.empty())
             print("商品標籤", [&] {

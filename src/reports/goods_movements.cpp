@@ -11,16 +11,15 @@ struct Source {
     const char *kind;
     int sign;
     Slices slices;
-    QString select; ///< tradeno, tradedate, stno, tradeqty, wtradeqty and remark of the lines of the goods ?
+    QString select; ///< of the lines of one goods, each with tradedate, stno, wtradeqty and remark
 };
 
 std::vector<Source> sources(QDate last) {
-    const QString traded = "SELECT i.tradeno, i.tradedate, h.stno, i.tradeqty, i.wtradeqty, "
+    const QString traded = "SELECT i.*, h.stno, "
                            "(SELECT %3name FROM %3 WHERE %3no = i.%3no) AS remark "
                            "FROM %1 i LEFT JOIN %2 h ON h.tradeno = i.tradeno "
                            "WHERE {slice} AND iif(i.goodno2 = '', i.goodno, i.goodno2) = ?";
-    const QString counted = "SELECT i.tradeno, h.datadate AS tradedate, i.stno, i.tradeqty, "
-                            "0 AS [wtradeqty:amount], '' AS remark "
+    const QString counted = "SELECT i.*, h.datadate AS tradedate, 0 AS [wtradeqty:amount], '' AS remark "
                             "FROM sgitem i CROSS JOIN sgoods h ON h.tradeno = i.tradeno "
                             "WHERE {slice} AND +i.goodno = ?";
     return {{"進貨", 1, {"ipitem", "i", "tradedate", {}, last}, traded.arg("ipitem", "inp", "sup")},
@@ -34,7 +33,7 @@ Rows movements(const Desk &desk, const Row &chosen, const Going &going) {
     const QDate first = chosen["xbeginno"].date(), last = chosen["xendno"].date();
     const bool stockUnits = desk.shop.settings.on(Setting::goods_unit_conv);
     const Row blank =
-        blankRow({"goodno", "tradeno", "tradedate", "stno", "tradeqty", "remark", "ctmname", "balance"});
+        joined(desk.shop.store.blank("opitem"), blankRow({"stno", "remark", "ctmname", "balance"}));
     Rows rows;
     std::optional<Decimal> opening;
     int done = 0;

@@ -1,3 +1,4 @@
+#include "core/lookup.h"
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "reports/sold_lines.h"

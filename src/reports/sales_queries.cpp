@@ -1,4 +1,5 @@
 #include "core/format.h"
+#include "core/lookup.h"
 #include "framework/printing/report_window.h"
 #include "reports/sold_lines.h"
 #include "trade/sale.h"

@@ -9,11 +9,3 @@ bool SoldLines::read(Store &store, const Slices &slices, const std::function<voi
                             where.sql + ' ' + rest,
                         where.values, each, going);
 }
-
-void addGoodsFields(Store &store, Rows &rows, const Names &fields) {
-    QStringList list;
-    for (const std::string &field : fields) list << QString::fromStdString(field);
-    const QString sql = "SELECT " + list.join(", ") + " FROM goods WHERE goodno = ?";
-    addFields(rows, fields);
-    for (Row &row : rows) row.take(store.readOne(sql, {row["goodno"]}));
-}

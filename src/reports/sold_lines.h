@@ -13,6 +13,3 @@ struct SoldLines {
     bool read(Store &store, const Slices &slices, const std::function<void(const Row &)> &each,
               const Going &going) const;
 };
-
-/// Gives each row these fields of its goods' record; they stay blank where there is none.
-void addGoodsFields(Store &store, Rows &rows, const Names &fields);

@@ -1,5 +1,6 @@
 #include "trade/carry_forward.h"
 #include "base/stopped.h"
+#include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/maintenance.h"
 #include "store/presence.h"
@@ -111,8 +112,7 @@ void removeLooseBackup(const Shop &shop) {
 }
 
 void checkPurge(const Shop &shop, QDate lastDay) {
-    if (shop.settings.on(Setting::rights_check) && !shop.session.may(Session::Delete))
-        throw Refusal("S 此帳號沒有刪除的權限");
+    requireRight(shop, Session::Delete);
     if (!lastDay.isValid()) throw Refusal("S 結轉日期未輸入");
 }
 

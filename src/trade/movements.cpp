@@ -88,7 +88,6 @@ bool replaceTotals(Store &store, const Stocks &stocks, const Going &going) {
     return readInSlices(store, {"goods"}, "SELECT id, goodno, quantity FROM goods WHERE {slice}", {}, correct,
                         going);
 }
-
 }
 
 std::optional<Stocks> stockByDocuments(Store &store, const Settings &settings, QDate lastDay,

@@ -1,6 +1,7 @@
 #include "trade/purchase.h"
 #include "base/dates.h"
 #include "core/format.h"
+#include "trade/currency.h"
 #include "trade/purchase_line.h"
 #include "trade/sale.h"
 #include "trade/stock.h"
@@ -63,17 +64,20 @@ public:
     }
 
     void apply(const Row &header, const Rows &lines) {
-        const int quantityDecimals = m_shop.settings.number(Setting::sys_qty_decimals);
         for (const Row &line : lines) {
             const StockMove move = stockOf(m_shop.settings, line);
             Goods &goods = goodsOf(move.goods);
             const Decimal value = worth(goods.stock, goods.cost) + netValue(header, line);
             goods.stock += move.quantity;
-            const Decimal pieces = goods.stock.rounded(quantityDecimals);
-            if (value < 0 || pieces <= 0) continue;
-            if (const Decimal cost = Decimal::ratio(value, 1, pieces, m_decimals); !cost.isZero())
+            if (value < 0 || goods.stock <= 0) continue;
+            if (const Decimal cost = Decimal::ratio(value, 1, goods.stock, m_decimals); !cost.isZero())
                 goods.cost = cost;
         }
+    }
+
+    /// Whether both purchases bring the same goods for the same money.
+    bool areAlike(const Row &header, const Rows &lines, const Row &other, const Rows &otherLines) const {
+        return std::ranges::is_permutation(deliveries(header, lines), deliveries(other, otherLines));
     }
 
     /// A cost may pass below 0 on the way, but one that ends there stays as it was.
@@ -87,6 +91,17 @@ private:
     struct Goods {
         Decimal stock, cost;
     };
+
+    /// Goods, quantity and net value of each line.
+    std::vector<std::tuple<QString, Decimal, Decimal>> deliveries(const Row &header,
+                                                                  const Rows &lines) const {
+        std::vector<std::tuple<QString, Decimal, Decimal>> all;
+        for (const Row &line : lines) {
+            const StockMove move = stockOf(m_shop.settings, line);
+            all.emplace_back(move.goods, move.quantity, netValue(header, line));
+        }
+        return all;
+    }
 
     Goods &goodsOf(const QString &code) {
         const auto [found, isNew] = m_goods.try_emplace(code);
@@ -117,8 +132,11 @@ void replace(Shop &shop, const Row &stored, const Row &header, const Rows &lines
     const Rows storedLines =
         stored ? shop.store.read("SELECT * FROM ipitem WHERE tradeno=? ORDER BY id", {stored["tradeno"]})
                : Rows();
-    if (!stored || shop.settings.on(Setting::pur_avgcost_restore)) {
-        AverageCosts costs(shop);
+    // Once some of the goods are sold, taking a purchase back and applying it again doesn't end at the same
+    // cost. So an edit that only notes a payment must not do it.
+    AverageCosts costs(shop);
+    if (!stored || (shop.settings.on(Setting::pur_avgcost_restore) &&
+                    !costs.areAlike(stored, storedLines, header, lines))) {
         costs.takeBack(stored, storedLines);
         costs.apply(header, lines);
         costs.store();
@@ -135,11 +153,8 @@ void startPurchase(const Shop &shop, Row &header) {
     header.set("taxmark", kind + 1);
     header.set("taxrate", settings.decimal(Setting::tax_rate));
     header.set("taxrate", taxRateOf(header));
-    const QString currency = settings.text(Setting::sys_home_currency);
-    header.set("curtype", currency.isEmpty() ? "NTD" : currency);
-    header.set("exrate", 1);
-    if (const Row warehouse = shop.store.find("stock", "stno", settings.text(Setting::pos_default_store)))
-        header.set("stno", warehouse["stno"]);
+    setHomeCurrency(settings, header);
+    header.set("stno", counterWarehouse(shop.store, settings));
 }
 
 void takeSupplier(const Shop &shop, Row &header) {

@@ -50,8 +50,8 @@ void setGoods(const Shop &shop, const Row &header, Row &line, const Row &goods) 
 
 void convertQuantity(const Shop &shop, Row &line) {
     checkAmount(line);
-    line.set("wtradeqty", Decimal::ratio(line["tradeqty"].number(), factorOf(shop.store, line), 1,
-                                         shop.settings.number(Setting::sys_qty_decimals)));
+    // With all the decimals of the stock, however few are shown: this is what the line moves.
+    line.set("wtradeqty", Decimal::ratio(line["tradeqty"].number(), factorOf(shop.store, line), 1, 3));
 }
 
 void convertPrice(const Shop &shop, Row &line) {
@@ -80,8 +80,7 @@ void weighLine(const Shop &shop, Row &line) {
     const Decimal catties = line["ttradeqty"].number(), taels = line["ttradeqty2"].number();
     const Decimal quantity = Decimal::ratio(catties * taelsInCatty + taels, 1, taelsInCatty, decimals);
     line.set("tradeqty", quantity);
-    checkAmount(line);
-    line.set("wtradeqty", Decimal::ratio(quantity, factorOf(shop.store, line), 1, 3));
+    convertQuantity(shop, line);
     if (!catties.isZero() || !taels.isZero())
         line.set("rem", catties.text(decimals) + "斤" + taels.text(decimals) + "兩");
 }

@@ -3,6 +3,7 @@
 #include "store/rows.h"
 #include "store/slices.h"
 #include "trade/balances.h"
+#include "trade/currency.h"
 #include "trade/new_sale.h"
 #include "trade/stock.h"
 #include "trade/tax.h"
@@ -65,9 +66,7 @@ Row startReturn(Shop &shop, const ReturnDesk &at, const Row &sale) {
     header.set("tradeno", takeSerialNumber(shop.store, settings, Document::Sale, header["tradedate"].date()));
     header.set("mtradeno", sale["tradeno"]);
     for (const char *field : {"ctmno", "taxmark", "stmark"}) header.set(field, sale[field]);
-    const QString currency = settings.text(Setting::sys_home_currency);
-    header.set("curtype", currency.isEmpty() ? "NTD" : currency);
-    header.set("exrate", 1);
+    setHomeCurrency(settings, header);
     header.set("salesno", at.cashier);
     header.set("stno", at.warehouse);
     header.set("schno", shop.session.shift);

@@ -1,6 +1,7 @@
 #include "trade/sale_record.h"
 #include "base/dates.h"
 #include "core/format.h"
+#include "trade/currency.h"
 #include "trade/discounts.h"
 #include "trade/stock.h"
 #include "trade/tax.h"
@@ -20,9 +21,7 @@ void fillHeader(Shop &shop, Row &header) {
     header.set("monthsec", billingMonth(day, closingDay, usesRepublicYears(shop.settings)));
     header.set("tradedate2", day);
     header.set("tkname", "前台收銀");
-    const QString currency = shop.settings.text(Setting::sys_home_currency);
-    header.set("curtype", currency.isEmpty() ? "NTD" : currency);
-    header.set("exrate", 1);
+    setHomeCurrency(shop.settings, header);
     header.set("crdno", keptOfCardNumber(header["crdno"].text()));
 }
 

@@ -49,3 +49,8 @@ void addToStock(Store &store, const QString &warehouse, const StockMove &move) {
                       {move.quantity, warehouse, move.goods}) == 0)
         store.insert("dgoods", {{"stno", warehouse}, {"goodno", move.goods}, {"quantity", move.quantity}});
 }
+
+QString counterWarehouse(Store &store, const Settings &settings) {
+    const QString code = settings.text(Setting::pos_default_store);
+    return store.find("stock", "stno", code) ? code : QString();
+}

@@ -1,23 +1,21 @@
 #include "trade/supplier_statement.h"
 #include "base/dates.h"
+#include "trade/currency.h"
 #include "trade/purchase.h"
 #include "trade/sale.h"
 #include <set>
 
-SupplierStatement supplierStatement(const Shop &shop, const QString &supplier, const QString &month) {
-    const int decimals = shop.settings.number(Setting::sys_amount_decimals);
-    const QDate stated = monthOf(month);
+SupplierStatement supplierStatement(const Shop &shop, const QString &supplier, QDate month) {
     SupplierStatement statement;
     std::set<std::pair<QString, QString>> counted;
     for (const Row &purchase :
          shop.store.read("SELECT * FROM inp WHERE supno=? ORDER BY tradedate, tradeno", {supplier})) {
-        const Decimal rate = purchase["exrate"].isBlank() ? Decimal(1) : purchase["exrate"].number();
-        const auto atHome = [&](Decimal amount) { return Decimal::ratio(amount, rate, 1, decimals); };
+        const auto atHome = [&](Decimal amount) { return inHomeCurrency(shop.settings, purchase, amount); };
         const Decimal total = purchase["tamount"].number();
         const Decimal paid = purchase["moneypay"].number() + purchase["discount"].number();
         const QDate billed = monthOf(purchase["monthsec"].text());
-        if (billed < stated) statement.earlier += atHome(total - paid);
-        if (billed != stated) continue;
+        if (billed < month) statement.earlier += atHome(total - paid);
+        if (billed != month) continue;
 
         statement.unpaid += atHome(total - paid);
         if (total != paid) statement.rows.push_back(purchase);

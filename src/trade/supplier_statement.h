@@ -9,5 +9,5 @@ struct SupplierStatement {
     Decimal earlier, unpaid;   ///< open from earlier months, and from this one
     Decimal amount, tax, paid; ///< of all purchases of the month
 };
-/// `month` is a billing month in either calendar; a purchase without one counts as earlier.
-SupplierStatement supplierStatement(const Shop &shop, const QString &supplier, const QString &month);
+/// The billing month is given by its first day; a purchase without one counts as earlier.
+SupplierStatement supplierStatement(const Shop &shop, const QString &supplier, QDate month);

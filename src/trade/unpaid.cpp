@@ -2,6 +2,7 @@
 #include "base/dates.h"
 #include "store/rows.h"
 #include "store/slices.h"
+#include "trade/currency.h"
 #include <QSet>
 
 namespace {
@@ -10,8 +11,7 @@ const QString unpaid =
     QStringLiteral(" FROM outp INDEXED BY outp_outpu WHERE tamount <> moneypay + discount AND outmark = 0");
 
 Decimal unpaidAtHome(const Settings &settings, const Row &sale) {
-    const Decimal rate = sale["exrate"].isBlank() ? Decimal(1) : sale["exrate"].number();
-    return Decimal::ratio(unpaidOf(sale), rate, 1, settings.number(Setting::sys_amount_decimals));
+    return inHomeCurrency(settings, sale, unpaidOf(sale));
 }
 
 /// Adds up all sales of the month, the settled ones too.

@@ -116,3 +116,15 @@ TEST_F(HistoryTest, AReceiptMergesItsLinesAndAddsNoCharge) {
     EXPECT_TRUE(holds(paper, {"100 300", "總計 300", "剩餘點數"}));
     EXPECT_FALSE(paper.contains("本次加點"));
 }
+
+TEST_F(HistoryTest, AReceiptIsPrintedAgainAsNarrowAsTheRoll) {
+    useReceiptPrinter();
+    shop.settings.set(Setting::prt_receipt1_small, true);
+    shop.folder.mkpath("rpt");
+    QFile small(shop.folder.filePath("rpt/rpoutfmtgs.json"));
+    ASSERT_TRUE(small.open(QFile::WriteOnly));
+    small.write(R"({"detail": {"height": 8, "items": [{"text": "narrow", "width": 40, "height": 6}]}})");
+    small.close();
+    reprintReceipt(shop, sell(shop, {{"A001", 1, 35}}));
+    EXPECT_EQ(takePapers(), "narrow");
+}

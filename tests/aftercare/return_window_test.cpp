@@ -99,6 +99,21 @@ TEST_F(ReturnWindowTest, ReopensOnlyAfterTheSaveAndKeepsFourDigitsOfTheCard) {
     EXPECT_EQ(screen->sale().amount(), Decimal(800));
 }
 
+TEST_F(ReturnWindowTest, LargeNumbersAreShownWhole) {
+    shop.settings.set(Setting::sys_qty_decimals, 2);
+    sell(shop, {{"G1", 1200, 850}}, {{"taxmark", 2}, {"discount", 120000}});
+    inReturns([&](QWidget &window) {
+        click(window, "search");
+        picture(window, "backoutp-large");
+        const auto *view = window.findChild<QTableView *>();
+        for (const int column : {4, 5, 6, 7, 11, 12})
+            EXPECT_GE(view->columnWidth(column),
+                      view->sizeHintForIndex(view->model()->index(2, column)).width())
+                << column;
+        press(window, Qt::Key_Escape);
+    });
+}
+
 TEST_F(ReturnWindowTest, ATouchBesideTheLittleBoxTicksItToo) {
     inReturns([&](QWidget &window) {
         click(window, "search");

@@ -1,6 +1,7 @@
 #include "base/big5.h"
 #include "inventory/stock_desk.h"
 #include "trade/stock.h"
+#include <QTableView>
 
 namespace {
 struct CountWindow : StockDesk {
@@ -53,10 +54,23 @@ struct CountWindow : StockDesk {
 };
 }
 
-TEST_F(CountWindow, ATypedLineBeginsWithTheWarehouseOfTheCount) {
+TEST_F(CountWindow, CostsAreShownOnlyToThoseWhoMaySeeThem) {
+    shop.settings.set(Setting::rights_enabled, true);
+    for (const bool sees : {true, false}) {
+        shop.session.seesCost = sees;
+        in("chkstock", [&](RecordWindow &window) {
+            const QAbstractItemModel &grid = *window.lines()->findChild<QTableView *>()->model();
+            QStringList captions;
+            for (int i = 0; i < grid.columnCount(); ++i)
+                captions << grid.headerData(i, Qt::Horizontal).toString();
+            EXPECT_EQ(captions.contains("成本"), sees);
+        });
+    }
+}
+
+TEST_F(CountWindow, ATypedLineBeginsWithTheWarehouseOfTheCounter) {
     in("chkstock", [&](RecordWindow &window) {
         press(window, Qt::Key_A, Qt::AltModifier);
-        window.form().setValue("stno", "W1");
         press(window, Qt::Key_F6);
         type(window, "A\r\r\r8\r");
         save(window);
@@ -109,6 +123,7 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
 TEST_F(CountWindow, IsFilledFromAWarehouseOrFromTickedGoods) {
     in("chkstock", [&](RecordWindow &window) {
         window.press("newbtn");
+        window.form().setValue("stno", "");
         click(window, "fill");
         EXPECT_EQ(lines(window), "1:A:W1:10:10:100 2:A:W2:3:3:100 3:C:W1:4:4:40");
         window.form().setValue("stno", "W2");

@@ -254,6 +254,20 @@ TEST_F(PurchaseWindow, TheFormHasTenLinesOnAPage) {
     EXPECT_FALSE(one.contains("以下空白"));
 }
 
+TEST_F(PurchaseWindow, TheShopsOwnFormReachesTheGoodsButNotHiddenCosts) {
+    addPurchase("P1", QDate(2026, 1, 5), 1);
+    shop.folder.mkpath("rpt");
+    QFile layout(shop.folder.filePath("rpt/rpinpfmt2.json"));
+    ASSERT_TRUE(layout.open(QFile::WriteOnly));
+    layout.write(R"({"detail": {"height": 8, "items": [
+        {"text": "{goodno}:{goods.kindno}:{goods.scost}.", "width": 100, "height": 6}]}})");
+    layout.close();
+    EXPECT_HOLDS(printed("pinput", {}, {"P1"}), "A:T:90.");
+    shop.settings.set(Setting::rights_enabled, true);
+    shop.session.seesCost = false;
+    EXPECT_HOLDS(printed("pinput", {}, {"P1"}), "A:T:.");
+}
+
 TEST_F(PurchaseWindow, ReportsCountEachPurchaseOnce) {
     shop.add("sup", {{"supno", "S2"}, {"supname", "海產行"}});
     addPurchase("P1", QDate(2026, 1, 5), 3);

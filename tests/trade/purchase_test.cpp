@@ -1,6 +1,8 @@
+#include "base/dates.h"
 #include "support/test_shop.h"
 #include "trade/purchase.h"
 #include "trade/purchase_line.h"
+#include "trade/stock.h"
 #include "trade/supplier_statement.h"
 
 namespace {
@@ -100,6 +102,28 @@ TEST(Purchase, ACostMayPassBelowZeroButNotEndThere) {
     EXPECT_EQ(test.stockAndCost(), "6 at 115");
     test.erase();
     EXPECT_EQ(test.stockAndCost(), "1 at 115");
+}
+
+TEST(Purchase, NotingAPaymentAfterSalesMovesNoCost) {
+    Purchases test;
+    test.write(1, {{"A", 5, 130}});
+    test.save();
+    test.shop.store.write([&] { addToStock(test.shop.store, "W1", {"A", -10}); });
+    test.header.set("moneypay", 683);
+    test.save();
+    EXPECT_EQ(test.stockAndCost(), "5 at 110");
+}
+
+TEST(Purchase, APackMovesItsExactContentWhereQuantitiesAreShownWhole) {
+    for (const auto &[content, after] : {std::pair("2.5", "2.5 at 40"), {"0.25", "0.25 at 400"}}) {
+        Purchases test(0);
+        test.shop.settings.set(Setting::goods_unit_conv, true);
+        test.shop.settings.set(Setting::sys_qty_decimals, 0);
+        test.shop.add("goods", {{"goodno", "PACK"}, {"pgoodno", "A"}, {"pqty", number(content)}});
+        test.write(1, {{"PACK", 1, 100}});
+        test.save();
+        EXPECT_EQ(test.stockAndCost(), after);
+    }
 }
 
 TEST(Purchase, AnEditMovesTheWarehouseAndWithoutRestoringNoCost) {
@@ -206,7 +230,7 @@ TEST(SupplierStatement, TakesMonthsOfBothCalendarsAndEachPurchasesOwnRate) {
     add("P5", "202603", 50, 60);
     add("P6", "011504", 999, 0);
     for (const char *month : {"011503", "202603"}) {
-        const SupplierStatement statement = supplierStatement(shop, "S1", month);
+        const SupplierStatement statement = supplierStatement(shop, "S1", monthOf(month));
         QStringList rows;
         for (const Row &row : statement.rows) rows << row["tradeno"].text() + '=' + row["tamount"].text();
         EXPECT_EQ(rows.join(' '), "上期未付=270 P3=110 P5=50") << month;
@@ -215,6 +239,6 @@ TEST(SupplierStatement, TakesMonthsOfBothCalendarsAndEachPurchasesOwnRate) {
         EXPECT_EQ(statement.tax, 10 + 5);
         EXPECT_EQ(statement.paid, 160);
     }
-    EXPECT_EQ(supplierStatement(shop, "S1", "011506").rows.size(), 1u) << "only what is still open";
-    EXPECT_TRUE(supplierStatement(shop, "S2", "011503").rows.empty());
+    EXPECT_EQ(supplierStatement(shop, "S1", monthOf("011506")).rows.size(), 1u) << "only what is still open";
+    EXPECT_TRUE(supplierStatement(shop, "S2", monthOf("011503")).rows.empty());
 }

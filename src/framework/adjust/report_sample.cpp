@@ -28,6 +28,9 @@ ReportSample::ReportSample(const Shop &shop, const QString &name, ReportData own
         for (const schema::Table &table : schema::tables())
             for (const schema::Field &field : table.fields) m_known.insert(field.name);
     }
+    if (m_known.contains("goodno"))
+        for (const schema::Field &field : schema::tableNamed("goods").fields)
+            m_known.insert(linkedGoods + field.name);
     hideSecrets(shop, m_data);
 }
 

@@ -1,5 +1,7 @@
 #include "framework/forms/criteria.h"
 #include "base/big5.h"
+#include "base/dates.h"
+#include "core/format.h"
 
 Condition operator&&(Condition first, const Condition &second) {
     if (first.sql == "1") return second;
@@ -84,6 +86,19 @@ Criterion shift(const char *column) {
 }
 Criterion staff(const char *column) { return equal(code("員工代號", "lcsalesno", "seeksales"), column); }
 Criterion customer(const char *column) { return equal(code("客戶代號", "lcctmno", "ctmsfmt"), column); }
+
+FormField statementMonth() {
+    const auto thisMonth = [](const Shop &shop) {
+        return billingMonth(shop.clock.today(), 31, usesRepublicYears(shop.settings));
+    };
+    return field::text("對帳月份", "lcmonthsec").width(6).starting(thisMonth).note("(F4中斷查詢)");
+}
+}
+
+QDate chosenMonth(const Row &chosen) {
+    const QDate month = monthOf(chosen["lcmonthsec"].text());
+    if (!month.isValid()) throw Refusal("S 對帳月份有誤,請輸入四位年份及兩位月份");
+    return month;
 }
 
 Slices slicesOf(const char *table, const char *as, const Row &chosen, criterion::Ends period) {

@@ -64,7 +64,13 @@ Criterion equal(FormField field, const char *column);
 Criterion shift(const char *column);    ///< lcschno; compared as far as a sale keeps the name
 Criterion staff(const char *column);    ///< lcsalesno
 Criterion customer(const char *column); ///< lcctmno
+
+/// lcmonthsec, the billing month of a run of statements; at first the present one.
+FormField statementMonth();
 }
+
+/// The first day of the month in criterion::statementMonth(). Throws Refusal for a text that is no month.
+QDate chosenMonth(const Row &chosen);
 
 /// The records of a table whose tradedate lies in the period that was chosen.
 Slices slicesOf(const char *table, const char *as, const Row &chosen,

@@ -7,3 +7,6 @@ enum class FieldUse { Grouping, Text, Number };
 
 /// Every field and named value that the layout names.
 std::map<std::string, FieldUse> fieldsOf(const ReportLayout &layout);
+
+/// Where rows have a goodno, a layout reaches the whole record of those goods: {goods.listprice}.
+inline const std::string linkedGoods = "goods.";

@@ -4,6 +4,8 @@
 #include "core/attempt.h"
 #include "core/format.h"
 #include "core/hidden_fields.h"
+#include "core/lookup.h"
+#include "framework/paper/layout_fields.h"
 #include "framework/paper/layout_file.h"
 #include "framework/printing/preview.h"
 #include "framework/printing/report_export.h"
@@ -42,6 +44,19 @@ void checkColumns(const ReportData &data, const Row &values) {
         }
     }
 }
+
+/// Looks up what the layout names as {goods.FIELD}, unless this user must not see it.
+void linkGoods(const Shop &shop, const ReportLayout &layout, Rows &rows) {
+    if (rows.empty() || !rows.front().has("goodno")) return;
+    const auto named = fieldsOf(layout);
+    Names fields;
+    for (const schema::Field &field : schema::tableNamed("goods").fields) {
+        const std::string name = linkedGoods + field.name;
+        if (named.contains(name) && !rows.front().has(name) && !isHiddenField(shop, field.name))
+            fields.push_back(field.name);
+    }
+    if (!fields.empty()) addGoodsFields(shop.store, rows, fields, linkedGoods);
+}
 }
 
 void hideSecrets(const Shop &shop, ReportData &data) {
@@ -68,6 +83,7 @@ std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, Report
     Row values =
         joined(data.values, joined({{"title", data.title}, {"criteria", data.criteria}}, usualValues(shop)));
     checkColumns(data, values);
+    linkGoods(shop, layout, data.rows);
     writeDates(shop.settings, values);
     for (Row &row : data.rows) writeDates(shop.settings, row);
     return std::make_shared<Report>(std::move(layout), std::move(data.rows), std::move(values),

@@ -2,8 +2,10 @@
 #include "core/format.h"
 #include "framework/widgets/button_row.h"
 #include "framework/widgets/theme.h"
+#include "trade/sale.h"
 #include <QEvent>
 #include <QHeaderView>
+#include <QScrollBar>
 #include <QScroller>
 #include <QStyledItemDelegate>
 #include <QTableView>
@@ -20,6 +22,10 @@ std::function<QString(const Shop &, const Row &)> lookedUp(const char *table, co
         const Row record = shop.store.find(table, key, row[code]);
         return record ? record[field].text() : QString();
     };
+}
+
+QString lineAmountText(const Shop &shop, const Row &line) {
+    return amountText(shop.settings, SaleLine(line).amount(SaleRules::from(shop.settings)));
 }
 
 RowList::RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent)
@@ -209,32 +215,62 @@ int columnWidth(const QTableView *view, int letters) {
 namespace {
 class ColumnWidths : public QObject {
 public:
-    ColumnWidths(QTableView *view, const std::vector<int> &letters) : QObject(view), m_view(view) {
+    ColumnWidths(QTableView *view, const std::vector<int> &letters)
+        : QObject(view)
+        , m_view(view)
+        , m_widest(int(std::ranges::max_element(letters) - letters.begin())) {
         for (const int each : letters) m_widths.push_back(columnWidth(view, each));
         view->horizontalHeader()->setStretchLastSection(false);
         view->viewport()->installEventFilter(this);
+        const auto fit = [this] {
+            if (widenNumbers()) share();
+        };
+        connect(view->model(), &QAbstractItemModel::modelReset, this, fit);
+        connect(view->model(), &QAbstractItemModel::rowsInserted, this, fit);
+        connect(view->model(), &QAbstractItemModel::dataChanged, this, fit);
+        connect(view->verticalScrollBar(), &QScrollBar::valueChanged, this, fit);
         share();
     }
 
 protected:
     bool eventFilter(QObject *, QEvent *event) override {
-        if (event->type() == QEvent::Resize) share();
+        if (event->type() != QEvent::Resize) return false;
+        widenNumbers();
+        share();
         return false;
     }
 
 private:
+    /// A number that is cut would be misread, so its column grows to hold the rows in sight. True when one
+    /// has grown.
+    bool widenNumbers() {
+        const QAbstractItemModel &model = *m_view->model();
+        const int first = std::max(0, m_view->rowAt(0));
+        const int inSight = m_view->viewport()->height() / m_view->verticalHeader()->defaultSectionSize() + 2;
+        const int end = std::min(model.rowCount(), first + inSight);
+        const std::vector<int> before = m_widths;
+        for (int row = first; row < end; ++row) {
+            for (int column = 0; column < int(m_widths.size()); ++column) {
+                const QModelIndex cell = model.index(row, column);
+                if (cell.data(Qt::TextAlignmentRole).toInt() & Qt::AlignRight)
+                    m_widths[column] = std::max(m_widths[column], m_view->sizeHintForIndex(cell).width());
+            }
+        }
+        return m_widths != before;
+    }
+
     void share() {
         int left = m_view->viewport()->width();
         for (const int width : m_widths) left -= width;
-        const auto widest = std::ranges::max_element(m_widths);
-        const int most = *widest / 3; // that it gives up before the view has to scroll
+        const int most = m_widths[m_widest] / 3; // that it gives up before the view has to scroll
         m_view->setHorizontalScrollBarPolicy(left < -most ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
-        for (auto width = m_widths.begin(); width != m_widths.end(); ++width)
-            m_view->setColumnWidth(int(width - m_widths.begin()),
-                                   *width + (width == widest ? std::max(left, -most) : 0));
+        for (int column = 0; column < int(m_widths.size()); ++column)
+            m_view->setColumnWidth(column,
+                                   m_widths[column] + (column == m_widest ? std::max(left, -most) : 0));
     }
 
     QTableView *m_view;
+    const int m_widest;
     std::vector<int> m_widths;
 };
 }

@@ -21,6 +21,8 @@ struct ListColumn {
 ///     {.caption = "廠商名稱", .characters = 20, .text = lookedUp("sup", "supname", "supno")}
 std::function<QString(const Shop &, const Row &)> lookedUp(const char *table, const char *field,
                                                            const char *code, const char *tableKey = nullptr);
+/// Text for the column of a line's amount: its quantity times its unit price.
+QString lineAmountText(const Shop &shop, const Row &line);
 
 /// Rows for a grid. Of a table it knows the record numbers and reads a row when it is looked at. The first
 /// rows are there at once whatever the length of the table; the other numbers follow in small steps while the
@@ -84,6 +86,7 @@ QTableView *makeListView(RowList *list);
 /// Pixels for a column of so many letters.
 int columnWidth(const QTableView *view, int letters);
 /// Makes columns so many letters wide. The widest one takes what is left of the view, or gives what it lacks.
+/// Columns of numbers grow with what they show.
 void setColumnWidths(QTableView *view, const std::vector<int> &letters);
 /// Moves the choice by so many screens of rows.
 void scrollPages(QTableView *view, int pages);
