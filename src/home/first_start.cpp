@@ -21,7 +21,7 @@ public:
         : Dialog(desk, "firststart", "歡迎使用 zaradido")
         , m_shop(desk.shop)
         , m_form(new Form(desk.under(this), fields()))
-        , m_sample(new QCheckBox("載入範例 (商品、客戶、員工、班別、發票本)")) {
+        , m_sample(new QCheckBox("載入範例 (商品、客戶、員工及五週的虛構交易)")) {
         auto *advice =
             theme::label("請設定第一個帳號。建立員工帳號之前，以此帳號登入前檯與後檯。", "caption");
         advice->setWordWrap(true);
@@ -47,7 +47,7 @@ private:
             throw Refusal("W兩次輸入的密碼不同,請重新輸入");
         }
         createFirstAccount(m_shop.settings, m_form->value("account").text(), password);
-        if (m_sample->isChecked()) loadSample(m_shop);
+        if (m_sample->isChecked()) loadSampleWithHistory(m_shop);
         accept();
     } catch (const std::exception &problem) {
         tellProblem(m_shop.messages, &m_shop.log, problem);

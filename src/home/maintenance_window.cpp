@@ -238,7 +238,7 @@ void MaintenanceWindow::upgradeFrom(const QString &source) {
         m_leave->hide();
         m_stop->show();
         const auto repairs = maintenance::upgrade(
-            m_shop, source, [this] { loadSample(m_shop); }, steps);
+            m_shop, source, [this] { loadSampleWithHistory(m_shop); }, steps);
         if (repairs) m_progress->setValue(100);
         say(repairs ? "S資料結構更新完成" : "S更新已取消,資料未變更");
         if (repairs && !repairs->list.empty()) showRepairs(desk, *repairs);

@@ -22,7 +22,7 @@ int setUp(const QString &folder, const QString &account, bool withSample) try {
     if (!needsFirstAccount(shop.store, shop.settings)) throw Refusal("S已有帳號,不再設定");
     QTextStream input(stdin), output(stdout);
     const int code = createFirstAccount(shop.settings, account, input, output);
-    if (code == 0 && withSample) loadSample(shop);
+    if (code == 0 && withSample) loadSampleWithHistory(shop);
     return code;
 } catch (const Refusal &refusal) {
     QTextStream(stderr) << refusal.text().mid(1) << Qt::endl;

@@ -64,14 +64,6 @@ Decimal pointsOfDiscount(const Sale &sale) {
         if (line.price() < 0) sum += line["pgpoint"].number() * line.quantity();
     return sum;
 }
-
-void addAdjustment(Shop &shop, const Row &sale, Row adjustment) {
-    adjustment.set("tradeno", takeSerialNumber(shop.store, shop.settings, Document::PointAdjustment,
-                                               sale["tradedate"].date()));
-    adjustment.set("tradedate", sale["tradedate"]);
-    postDocument(shop.store, Balance::Points, adjustment);
-    shop.store.insert("adpoint", adjustment);
-}
 }
 
 PointRate PointRate::from(const Settings &settings) {
@@ -126,6 +118,13 @@ QString testPoints(Shop &shop, const Row &header) {
     return shortage;
 }
 
+void adjustPoints(Shop &shop, QDate day, Row adjustment) {
+    adjustment.set("tradeno", takeSerialNumber(shop.store, shop.settings, Document::PointAdjustment, day));
+    adjustment.set("tradedate", day);
+    postDocument(shop.store, Balance::Points, adjustment);
+    shop.store.insert("adpoint", adjustment);
+}
+
 QString earnByScript(Shop &shop, Row &header, const Rows &lines, const PointsScript &script) {
     if (!shop.settings.on(Setting::pts_enabled) || !shop.settings.is(Setting::pts_earn_basis, '2')) return {};
     try {
@@ -133,7 +132,8 @@ QString earnByScript(Shop &shop, Row &header, const Rows &lines, const PointsScr
         Row changed = header;
         const Rows adjustments = script(changed, lines);
         shop.store.write([&] {
-            for (const Row &adjustment : adjustments) addAdjustment(shop, header, adjustment);
+            for (const Row &adjustment : adjustments)
+                adjustPoints(shop, header["tradedate"].date(), adjustment);
         });
         header.set("addpoint", changed["addpoint"].number().rounded(3));
         return {};

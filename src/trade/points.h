@@ -34,6 +34,9 @@ void countPoints(Shop &shop, const Sale &sale, Row &header);
 /// choose between a Refusal, a warning, which is given, and nothing.
 QString testPoints(Shop &shop, const Row &header);
 
+/// Numbers, books and stores a row of adpoint. Only inside write().
+void adjustPoints(Shop &shop, QDate day, Row adjustment);
+
 /// The installation's own formula. It is given the numbered sale and its lines, sets `addpoint` and gives the
 /// adjustments that come with it, rows of adpoint. Throws std::runtime_error.
 using PointsScript = std::function<Rows(Row &header, const Rows &lines)>;

@@ -206,12 +206,13 @@ ReportData ReportWindow::sample() const {
                     chosen(),      m_spec.title,   criteria(),    m_spec.costs};
     if (m_spec.labels) return data; // their rows come of questions to the user
     const Row choice = data.values;
+    const bool completeFindsRows = !m_spec.rows.atOnce && !m_spec.rows.slowly;
     try {
         Rows rows = m_list ? m_list->rows() : search(choice).value_or(Rows());
         if (m_spec.each) {
             for (size_t i = 0; i < rows.size() && data.rows.empty(); ++i)
                 m_spec.each(m_desk, choice, rows[i], data);
-        } else if (!rows.empty()) {
+        } else if (!rows.empty() || completeFindsRows) {
             data.rows = std::move(rows);
             if (m_spec.complete) m_spec.complete(m_desk, choice, data);
         }
