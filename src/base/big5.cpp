@@ -3,6 +3,7 @@
 #include <QStringEncoder>
 #include <algorithm>
 #include <cstring>
+#include <stdexcept>
 #include <vector>
 
 namespace {
@@ -42,6 +43,13 @@ QStringView withoutTrailingBlanks(QStringView text) {
     while (text.endsWith(u' ')) text.chop(1);
     return text;
 }
+}
+
+void big5::requireConverter() {
+    QStringEncoder encoder("Big5");
+    if (encoder.isValid() && QByteArray(encoder.encode(u"一裏")) == "\xA4\x40\xF9\xD8") return;
+    throw std::runtime_error("此電腦缺少 Big5 編碼轉換,程式無法啟動,資料未變更。\n"
+                             "請重新安裝 Qt 6 與 ICU (libqt6core6、libicu)");
 }
 
 int big5::width(QStringView text) {

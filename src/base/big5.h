@@ -4,6 +4,10 @@
 
 /// The shop's text lives in Big5 widths: a Chinese character counts two bytes, a letter one.
 namespace big5 {
+/// Throws std::runtime_error, in words for the user, when the system can't convert Big5. Texts would then
+/// sort in another order than the one in which every index was written.
+void requireConverter();
+
 int width(QStringView text);
 /// The beginning of the text that fits into `bytes`, cut between characters, without trailing blanks.
 QString fit(QStringView text, int bytes);

@@ -53,7 +53,7 @@ Row ChangeLog::entry(const QString &caption, const QString &document, const QStr
                      const QString &action) const {
     if (!m_settings.on(Setting::log_change_log)) return {};
     static const QString station = host::name();
-    static const QString osUser = qEnvironmentVariable("USER", qEnvironmentVariable("USERNAME"));
+    static const QString osUser = qEnvironmentVariable("USER");
     const QDateTime now = m_clock.now();
     Row entry{{"datadate", now.date()},
               {"sysname", caption},

@@ -1,9 +1,6 @@
 #include "core/host.h"
 #include <QNetworkInterface>
 #include <QSysInfo>
-#ifdef Q_OS_WIN
-#include <windows.h>
-#endif
 
 QString host::name() { return QSysInfo::machineHostName(); }
 
@@ -19,9 +16,5 @@ QString host::address() {
 }
 
 bool host::isRemoteSession() {
-#ifdef Q_OS_WIN
-    return GetSystemMetrics(SM_REMOTESESSION) != 0;
-#else
     return qEnvironmentVariableIsSet("XRDP_SESSION") || qEnvironmentVariableIsSet("SSH_CONNECTION");
-#endif
 }

@@ -63,12 +63,7 @@ QString normalised(char string, const QString &stored) {
     return string >= 'a' && string <= 'j' ? stored : stored.leftJustified(stringSize, u' ', true);
 }
 
-std::map<QString, QString> usualValues(const QString &folder) {
-    const QString path = QDir::toNativeSeparators(QDir(folder).absolutePath());
-    return {{"bkdisk", path.mid(1, 1) == ":" ? path.left(1) : QString()},
-            {"bkdir", "NV_BACK"},
-            {"syspath", "rpt,prg,udf;jpg;lib"}};
-}
+const std::map<QString, QString> usualValues{{"bkdir", "NV_BACK"}, {"syspath", "rpt,prg,udf;jpg;lib"}};
 
 /// Texts of one part of the file; throws where something else stands in it.
 std::map<QString, QString> textsOf(const QJsonObject &file, const char *part) {
@@ -83,9 +78,8 @@ std::map<QString, QString> textsOf(const QJsonObject &file, const char *part) {
     return texts;
 }
 
-std::runtime_error problem(const QString &what, const QString &path, const QString &why) {
-    return std::runtime_error(
-        QString("%1\n%2\n%3").arg(what, QDir::toNativeSeparators(path), why).toStdString());
+std::runtime_error problem(const QString &what, const QString &path, const QString &why = {}) {
+    return std::runtime_error(QString("%1\n%2\n%3").arg(what, path, why).trimmed().toStdString());
 }
 }
 
@@ -109,7 +103,7 @@ const SettingPlace *Settings::find(std::string_view name) {
     return found == byName.end() ? nullptr : found->second;
 }
 
-Settings::Settings(const QString &folder) : m_folder(folder), m_named(usualValues(folder)) {
+Settings::Settings(const QString &folder) : m_folder(folder), m_named(usualValues) {
     for (int i = 0; i < stringCount; ++i) m_strings[size_t(i)] = fresh(strings[size_t(i)]);
     QFile file(QDir(folder).filePath("sysinit.ovl"));
     if (file.exists()) {
@@ -118,7 +112,8 @@ Settings::Settings(const QString &folder) : m_folder(folder), m_named(usualValue
         try {
             read(file.readAll());
         } catch (const std::exception &error) {
-            throw problem("設定檔已損壞,請由備份還原", file.fileName(), QString::fromUtf8(error.what()));
+            qWarning("sysinit.ovl: %s", error.what());
+            throw problem("設定檔已損壞,請由備份還原", file.fileName());
         }
     }
     if (named("formrgb").toInt() == 0) setNamed("formrgb", QString::number(usualFormColour));

@@ -38,7 +38,7 @@ bool isNew(Store &store) {
 }
 
 [[noreturn]] void refuseFolder(const QDir &folder) {
-    throw Refusal("W" + QDir::toNativeSeparators(folder.path()) + " 沒有資料表，資料未變更");
+    throw Refusal("W" + folder.path() + " 沒有資料表，資料未變更");
 }
 
 QString databaseIn(const QDir &folder, const Store &store) {

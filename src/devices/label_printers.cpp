@@ -73,7 +73,7 @@ void toTsc(MakerLibrary &printer, const QString &port, const Labels &labels) {
 QString layoutFile(const Shop &shop, const QString &name) {
     const QString file = findFile(shop.folder.absoluteFilePath("rpt"), name);
     if (file.isEmpty()) throw DeviceError("找不到標籤格式檔 rpt/" + name);
-    return QDir::toNativeSeparators(file);
+    return file;
 }
 
 // devices/automation_object.h tells how the calls of the next two methods are written.
@@ -117,7 +117,7 @@ QString writeDataFile(const Shop &shop, const QString &name, const QStringList &
         lines.isEmpty() ? QByteArray() : big5::encode(lines.join("\r\n") + QString("\r\n"));
     if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
         throw DeviceError("無法寫入檔案 " + file.fileName() + "：" + file.errorString());
-    return QDir::toNativeSeparators(file.fileName());
+    return file.fileName();
 }
 
 /// In the shop's folder, or where the system keeps its programs.

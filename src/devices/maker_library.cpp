@@ -6,12 +6,6 @@
 #include <QLibrary>
 #include <array>
 
-#ifdef Q_OS_WIN
-#define MAKERS_CALL __stdcall
-#else
-#define MAKERS_CALL
-#endif
-
 namespace {
 constexpr size_t mostArguments = 16;
 
@@ -23,7 +17,7 @@ using WordAt = Word;
 
 template<size_t... At>
 int callWithWords(QFunctionPointer function, const std::vector<Word> &words, std::index_sequence<At...>) {
-    return reinterpret_cast<int(MAKERS_CALL *)(WordAt<At>...)>(function)(words[At]...);
+    return reinterpret_cast<int (*)(WordAt<At>...)>(function)(words[At]...);
 }
 
 template<size_t Count = 0>

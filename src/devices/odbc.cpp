@@ -2,9 +2,6 @@
 #include "base/text.h"
 #include <QRegularExpression>
 #include <map>
-#ifdef Q_OS_WIN
-#include <windows.h>
-#endif
 #include <sql.h>
 #include <sqlext.h>
 

@@ -39,12 +39,8 @@ private:
 }
 
 QString serialPortName(int port) {
-#ifdef Q_OS_WIN
-    return QStringLiteral("COM%1").arg(port);
-#else
     const QString link = QStringLiteral("/dev/com%1").arg(port);
     return QFile::exists(link) ? link : QStringLiteral("/dev/ttyS%1").arg(port - 1);
-#endif
 }
 
 std::unique_ptr<BytePort> openSerialPort(const QString &name, const LineSettings &line) {

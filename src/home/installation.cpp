@@ -1,5 +1,5 @@
 #include "home/installation.h"
-#include "base/text.h"
+#include "base/big5.h"
 #include "core/accounts.h"
 #include "core/temporary_folder.h"
 #include "devices/real_devices.h"
@@ -17,6 +17,7 @@ void requireData(const QDir &folder) {
 }
 
 QDir made(const QString &path) {
+    big5::requireConverter();
     const QDir folder(QDir(path).absolutePath());
     requireFitDrive(folder.path());
     requireFitDrive(folder.filePath("data"));
@@ -29,9 +30,10 @@ QDir made(const QString &path) {
 }
 
 QString dataFile(Presence &presence, const QDir &folder) {
-    if (!presence.enter()) throw std::runtime_error("其他工作站正在維護資料,請待其完成後再啟動");
-    if (!presence.othersAreHere()) setForeignJournalAside(folder.filePath(database));
-    return folder.filePath(database);
+    const QString file = folder.filePath(database);
+    if (!presence.arrive([&] { setForeignJournalAside(file); }))
+        throw std::runtime_error("其他工作站正在維護資料,請待其完成後再啟動");
+    return file;
 }
 }
 

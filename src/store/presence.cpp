@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "store/store.h"
 #include <QDir>
+#include <QScopeGuard>
 #include <QUuid>
 #include <cerrno>
 #include <cstring>
@@ -49,6 +50,18 @@ bool Presence::enter() {
     if (m_state == Outside) m_maintenance = lastMaintenance();
     m_state = Inside;
     m_confirmed = Time::now();
+    return true;
+}
+
+bool Presence::arrive(const std::function<void()> &first) {
+    const QString path = QFileInfo(m_path).dir().filePath("start.lock");
+    const int door = opened(path);
+    const auto unlock = qScopeGuard([door] { close(door); });
+    flock range = wholeFile(F_WRLCK);
+    while (fcntl(door, F_OFD_SETLKW, &range) != 0)
+        if (errno != EINTR) refuseAccess(path);
+    if (!enter()) return false;
+    if (!othersAreHere()) first();
     return true;
 }
 

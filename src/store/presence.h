@@ -1,6 +1,7 @@
 #pragma once
 #include <QString>
 #include <chrono>
+#include <functional>
 
 /// Who is in the data folder? Every station stays here as long as it runs, and maintenance wants to be alone.
 /// A station that dies leaves at once.
@@ -13,6 +14,9 @@ public:
 
     /// Comes in beside the others. False while a station is here alone.
     bool enter();
+    /// The same at a station's start. Whoever finds nobody else runs `first`; stations that start meanwhile
+    /// wait for its end.
+    bool arrive(const std::function<void()> &first);
     /// False while others are here; whoever was in stays in.
     bool beAlone();
     void leave();

@@ -6,12 +6,6 @@
     throw std::logic_error("a calculated column must be declared: AS [name:count] or AS [name:amount]");
 }
 
-Value Value::asResult() const {
-    Value result = *this;
-    if (m_kind == Kind::Undeclared) result.m_kind = Kind::Result;
-    return result;
-}
-
 Value::Value(QDate date) : m_kind(Kind::Date) {
     if (date.isValid()) m_text = date.toString(Qt::ISODate);
 }
@@ -22,7 +16,6 @@ QString Value::text() const {
     switch (m_kind) {
     case Kind::Number: return Decimal::fromUnits(m_number).text();
     case Kind::Integer: return QString::number(m_number);
-    case Kind::Result:
     case Kind::Undeclared: refuseUndeclared();
     default: return m_text;
     }
@@ -30,8 +23,7 @@ QString Value::text() const {
 
 Decimal Value::number() const {
     switch (m_kind) {
-    case Kind::Number:
-    case Kind::Result: return Decimal::fromUnits(m_number);
+    case Kind::Number: return Decimal::fromUnits(m_number);
     case Kind::Integer: return Decimal(m_number);
     case Kind::Undeclared: refuseUndeclared();
     default: return Decimal::from(m_text);
@@ -41,8 +33,7 @@ Decimal Value::number() const {
 qint64 Value::integer() const {
     switch (m_kind) {
     case Kind::Number: return Decimal::fromUnits(m_number).whole();
-    case Kind::Integer:
-    case Kind::Result: return m_number;
+    case Kind::Integer: return m_number;
     case Kind::Undeclared: refuseUndeclared();
     default: return Decimal::from(m_text).whole();
     }

@@ -11,10 +11,9 @@
 /// One value of a table or a statement. It remembers what it is and reads as any of them.
 class Value {
 public:
-    /// A calculated column may be a count or a sum of Decimal units. Where the statement doesn't say which,
-    /// it is Undeclared and throws when it is read. A Result lets its reader choose between number() and
-    /// integer().
-    enum class Kind { Blank, Text, Date, Number, Integer, Result, Undeclared };
+    /// A calculated column may be a count or a sum of Decimal units. Where the statement doesn't show which,
+    /// it is Undeclared and throws when it is read.
+    enum class Kind { Blank, Text, Date, Number, Integer, Undeclared };
 
     Value() = default;
     Value(const QString &text) : m_kind(Kind::Text), m_text(text) {}
@@ -29,8 +28,6 @@ public:
         v.m_kind = Kind::Undeclared;
         return v;
     }
-    /// An undeclared value as a Result; any other as it is.
-    Value asResult() const;
     /// The date in its stored form, 2026-12-26 or empty.
     static Value storedDate(QString text) {
         Value v(text);

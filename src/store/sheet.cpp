@@ -8,17 +8,15 @@
 #include <QFile>
 #include <QRegularExpression>
 #include <QXmlStreamReader>
+#include <csignal>
 #include <freexl.h>
 #include <memory>
 #include <set>
-#include <zip.h>
-#ifdef Q_OS_LINUX
-#include <csignal>
 #include <sys/resource.h>
 #include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
-#endif
+#include <zip.h>
 
 namespace {
 constexpr int mostRows = 1'048'576, mostColumns = 256;
@@ -49,7 +47,6 @@ void put(QStringList &row, int column, QString cell) {
     row[column] = std::move(cell);
 }
 
-#ifdef Q_OS_LINUX
 /// Ends the process when it has grown too much since the first call. A limit of the system would not do:
 /// FreeXL keeps quiet about memory that it didn't get.
 void watchGrowth(int = 0) {
@@ -80,9 +77,6 @@ int trialOpening(const QByteArray &file) {
     while (waitpid(child, &status, 0) < 0 && errno == EINTR) continue;
     return WIFEXITED(status) ? -WEXITSTATUS(status) : FREEXL_CRAFTED_FILE;
 }
-#else
-int trialOpening(const QByteArray &) { return FREEXL_OK; }
-#endif
 
 bool readXls(QFile &opened, const csv::RowTaker &take) {
     const QString file = opened.fileName();

@@ -30,8 +30,7 @@ struct Store::Statement {
     sqlite3_stmt *handle = nullptr;
     std::shared_ptr<const Columns> columns;
     std::vector<Value::Kind> kinds;
-    std::map<int, schema::Type> numeric; ///< parameters that belong to a numeric field
-    bool plain = false;                  ///< calculated columns are ordinary numbers
+    std::optional<Units> units; ///< nothing where all numbers are ordinary ones
 
     ~Statement() { sqlite3_finalize(handle); }
 
@@ -46,14 +45,18 @@ struct Store::Statement {
             const schema::Table *table =
                 origin ? tableAmong(tables, sqlite3_column_table_name(handle, i)) : nullptr;
             const schema::Field *field = table ? table->field(origin) : nullptr;
-            const bool whole = plain || (origin && !qstrcmp(origin, "id"));
             kinds.push_back(declares(names.back(), ":count")    ? Value::Kind::Integer
                             : declares(names.back(), ":amount") ? Value::Kind::Number
                             : field                             ? kindOf(field->type)
-                            : whole                             ? Value::Kind::Integer
-                                                                : Value::Kind::Undeclared);
+                                                                : calculated(origin ? origin : names.back()));
         }
         columns = std::make_shared<Columns>(std::move(names));
+    }
+
+    Value::Kind calculated(const std::string &column) const {
+        if (!units || column == "id") return Value::Kind::Integer;
+        const std::optional<schema::Type> type = units->ofColumn(QString::fromStdString(column));
+        return type ? kindOf(*type) : Value::Kind::Undeclared;
     }
 
     /// Takes the declaration off a column's name.
@@ -116,8 +119,8 @@ struct Finish {
 void bindOne(sqlite3_stmt *statement, int place, const Value &value) {
     if (value.kind() == Value::Kind::Number) {
         sqlite3_bind_int64(statement, place, value.number().inUnits());
-    } else if (value.kind() > Value::Kind::Number) {
-        sqlite3_bind_int64(statement, place, value.asResult().integer());
+    } else if (value.kind() == Value::Kind::Integer) {
+        sqlite3_bind_int64(statement, place, value.integer());
     } else if (const QString text = value.text(); text.isEmpty()) {
         sqlite3_bind_text(statement, place, "", 0, SQLITE_STATIC); // never null: that would be no text at all
     } else {
@@ -255,9 +258,8 @@ std::unique_ptr<Store::Statement> Store::compile(const QString &sql, bool plain)
         throw m_connection->lastError(sql);
     if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
         throw StoreError(SQLITE_MISUSE, "one statement at a time: " + sql);
-    statement->plain = plain;
     statement->tables = m_tables;
-    if (!plain) statement->numeric = numericParameters(sql, m_tables);
+    if (!plain) statement->units.emplace(sql, m_tables);
     statement->describe();
     return statement;
 }
@@ -266,10 +268,11 @@ void Store::bind(Statement &statement, const Values &values) {
     if (int(values.size()) != sqlite3_bind_parameter_count(statement.handle))
         throw std::invalid_argument("wrong number of values: " + std::string(sqlite3_sql(statement.handle)));
     for (int place = 1; const Value &value : values) {
-        const auto field = statement.numeric.find(place);
-        if (field == statement.numeric.end() || value.kind() > Value::Kind::Integer)
+        const std::optional<schema::Type> type =
+            statement.units ? statement.units->ofParameter(place) : std::nullopt;
+        if (!type)
             bindOne(statement.handle, place, value);
-        else if (field->second == schema::Type::Number)
+        else if (type == schema::Type::Number)
             bindOne(statement.handle, place, value.number());
         else
             bindOne(statement.handle, place, value.integer());
@@ -339,7 +342,7 @@ Row Store::readOne(const QString &sql, const Values &values) {
 
 Value Store::readValue(const QString &sql, const Values &values) {
     const Row row = readOne(sql, values);
-    return row ? row.at(0).asResult() : Value();
+    return row ? row.at(0) : Value();
 }
 
 void Store::write(const std::function<void()> &change) {
@@ -470,11 +473,16 @@ qint64 Store::insert(const schema::Table &table, const Row &row) {
 
 void Store::update(std::string_view name, const Row &before, const Row &after) {
     const schema::Table &table = tableNamed(m_tables, name);
+    for (int i = 0; i < after.size(); ++i) {
+        const std::string &field = after.name(i);
+        if (field != "id" && (!before.has(field) || (!table.field(field) && before[field] != after.at(i))))
+            throw std::out_of_range(std::string(table.name) + " can't update " + field);
+    }
     QStringList sets, tests{"id=?"};
     Values newValues, oldValues{before["id"]};
     for (const schema::Field &field : table.fields) {
         const int at = after.find(field.name), old = before.find(field.name);
-        if (at < 0 || old < 0) continue;
+        if (at < 0) continue;
         const Value value = fitted(field, after.at(at));
         if (value == before.at(old)) continue;
         sets << QString("%1=?").arg(field.name);

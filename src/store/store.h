@@ -43,10 +43,11 @@ struct StoreHooks {
 
 /// The one file that holds all tables. Reads are short and complete; writes happen in write().
 ///
-/// Statements are SQL with ? for every value. Number fields hold Decimal units: "price > ?" takes 100 as a
-/// hundred dollars, "price > 100" throws, and against a longer expression only a Decimal is right.
-/// A calculated column says what it is: "count(*) AS [lines:count], sum(gamount) AS [total:amount]" gives the
-/// columns lines and total. Quantities and prices are amounts, too.
+/// Statements are SQL with ? for every value. Number fields hold Decimal units: "price > ?" and
+/// "sum(price - cost) > ?" take 100 as a hundred dollars, "price > 100" throws, and against a quotient, a
+/// CASE or a subquery only a Decimal is right. A count and a sum of fields read as what they are; any other
+/// calculated column says what it is, as [name:count] or [name:amount]. Quantities and prices are amounts,
+/// too.
 class Store {
 public:
     /// Opens the file and makes it, with all its tables, when it doesn't exist.
@@ -60,7 +61,7 @@ public:
     Rows read(const QString &sql, const Values &values = {});
     /// The first row of the result, or an empty one.
     Row readOne(const QString &sql, const Values &values = {});
-    /// The first value of the result. A calculated one needs no declaring: take its number() or integer().
+    /// The first value of the result, or a blank one.
     Value readValue(const QString &sql, const Values &values = {});
     /// For a statement whose numbers are not Decimal units: nothing in it needs declaring or binding.
     Rows readPlain(const QString &sql);
@@ -91,6 +92,7 @@ public:
     qint64 insert(std::string_view table, const Row &row);
     qint64 insert(const schema::Table &table, const Row &row);
     /// Writes the fields that differ. Throws StaleRecord when one of them, or the record, changed meanwhile.
+    /// A change to a field that the table or `before` lacks throws, too.
     void update(std::string_view table, const Row &before, const Row &after);
     void remove(std::string_view table, const Row &row);
 

@@ -1,129 +1,166 @@
 #include "store/units.h"
 #include <QRegularExpression>
-#include <optional>
+#include <QSet>
 #include <stdexcept>
 
+using schema::Type;
+
 namespace {
-/// The statement with every parameter numbered, and without its quoted texts.
-QString numbered(const QString &sql) {
-    static const QRegularExpression piece(R"('[^']*'|\?(\d*))");
-    QString result;
-    qsizetype done = 0;
+/// Names, numbers and signs in lower case. Every parameter has its number, "?3"; a field has lost the table
+/// before it, and a quoted text its content.
+QStringList wordsOf(const QString &sql) {
+    static const QRegularExpression piece(R"('[^']*'|\[[^\]]*\]|\?\d*|[\w.]+|[<>=!|]+|\S)");
+    QStringList words;
     int highest = 0;
     for (const QRegularExpressionMatch &match : piece.globalMatch(sql)) {
-        result += sql.mid(done, match.capturedStart() - done);
-        done = match.capturedEnd();
-        if (match.capturedView().startsWith(u'\'')) {
-            result += "''";
-        } else {
-            const int number = match.capturedLength(1) > 0 ? match.captured(1).toInt() : highest + 1;
+        QString word = match.captured().toLower();
+        if (word.startsWith(u'?')) {
+            const int number = word.size() > 1 ? word.mid(1).toInt() : highest + 1;
             highest = std::max(highest, number);
-            result += '?' + QString::number(number);
+            word = '?' + QString::number(number);
+        } else if (word.startsWith(u'\'')) {
+            word = "''";
+        } else if (word.front().isLetter()) {
+            word = word.section(u'.', -1);
         }
+        if (!word.isEmpty()) words << word;
     }
-    return result + sql.mid(done);
+    return words;
 }
 
-/// The type that a field has in the tables of the statement, unless they disagree.
-std::optional<schema::Type> typeOf(const std::string &name,
-                                   const std::vector<const schema::Table *> &tables) {
-    std::optional<schema::Type> type;
-    for (const schema::Table *table : tables) {
-        const schema::Field *field = table->field(name);
-        if (!field) continue;
-        if (type && type != field->type) return {};
-        type = field->type;
-    }
-    return type;
+bool isOperand(const QString &word) {
+    return word.startsWith(u'?') || (!word.isEmpty() && word[0].isDigit());
+}
+bool compares(const QString &word) { return !word.isEmpty() && QStringView(u"<>=!").contains(word[0]); }
+
+bool endsExpression(const QString &word) {
+    static const QSet<QString> ends{",",    "select", "distinct", "from",  "where",   "having", "on",
+                                    "case", "when",   "then",     "else",  "end",     "and",    "or",
+                                    "not",  "in",     "is",       "as",    "between", "set",    "group",
+                                    "by",   "order",  "limit",    "union", "join",    "left"};
+    return compares(word) || ends.contains(word);
 }
 
-std::vector<const schema::Table *> tablesIn(const QString &sql, std::span<const schema::Table> tables) {
-    static const QRegularExpression gap(R"(\W+)");
-    const QStringList words = sql.split(gap);
-    std::vector<const schema::Table *> named;
+bool keepsUnits(const QString &function) {
+    static const QSet<QString> all{"sum", "total", "avg", "abs", "min", "max", "ifnull", "coalesce"};
+    return all.contains(function);
+}
+
+std::optional<Type> resultOf(const QString &function) {
+    if (function == u"count" || function == u"length" || function == u"exists") return Type::Integer;
+    if (function == u"imul" || function == u"iratio" || function == u"iround") return Type::Number;
+    return {};
+}
+
+int depthChange(const QString &word) { return (word == u"(") - (word == u")"); }
+}
+
+Units::Units(const QString &sql, std::span<const schema::Table> tables) : m_words(wordsOf(sql)) {
     for (const schema::Table &table : tables)
-        if (words.contains(QLatin1StringView(table.name), Qt::CaseInsensitive)) named.push_back(&table);
-    return named;
-}
+        if (m_words.contains(QLatin1StringView(table.name))) m_tables.push_back(&table);
+    for (qsizetype at = 1; at + 1 < m_words.size(); ++at)
+        if (m_words[at] == u"as") m_aliases.emplace(m_words[at + 1], of(expressionFrom(at - 1, -1)));
 
-/// A field, and the piece of the statement whose numbers and parameters belong to it.
-struct Use {
-    QString field, operands;
-};
-
-const char operand[] = R"([?-]?\d[\d.]*)";
-
-QRegularExpression pattern(const QString &text) {
-    return QRegularExpression(text, QRegularExpression::CaseInsensitiveOption);
-}
-
-/// "price > ?", "? < price", "ifnull(sum(price), 0) BETWEEN ? AND ?", "price + ?".
-std::vector<Use> comparisonsIn(const QString &statement) {
-    // A field, also inside functions that keep its units.
-    static const QString term = R"((?<term>\b(?:sum|total|avg|abs|min|max|ifnull|coalesce|iround)\()"
-                                R"(\s*(?&term)\s*(?:,\s*\d+\s*)?\)|\b(?:\w+\.)?[a-z_]\w*+(?![(.])))";
-    static const QRegularExpression forms[] = {
-        pattern(term + QString(R"((?<operands>\s*(?:[<>=!]{1,2}|[-+])\s*%1|)"
-                               R"(\s+(?:NOT\s+)?BETWEEN\s+%1\s+AND\s+%1|)"
-                               R"(\s+(?:NOT\s+)?IN\s*\((?:\s*%1\s*,?)+\)))")
-                           .arg(operand)),
-        pattern(
-            QString(R"((?:\b(?:WHERE|HAVING|ON|WHEN|AND|OR|NOT)\b|\()\s*(?<operands>%1)\s*[<>=!]{1,2}\s*)")
-                .arg(operand) +
-            term),
-    };
-    static const QRegularExpression innermost = pattern(R"(\b[a-z_]\w*+(?![(.]))");
-    std::vector<Use> uses;
-    for (const QRegularExpression &form : forms)
-        for (const QRegularExpressionMatch &match : form.globalMatch(statement))
-            uses.push_back({innermost.match(match.captured("term")).captured(), match.captured("operands")});
-    return uses;
-}
-
-/// "INSERT INTO goods (goodno, listprice) VALUES (?, ?)".
-std::vector<Use> insertionsIn(const QString &statement) {
-    static const QRegularExpression form =
-        pattern(R"(\bINTO\s+[\w.]+\s*\(([^()]*)\)\s*VALUES\s*\(([^()]*)\))");
-    static const QRegularExpression single(QRegularExpression::anchoredPattern(operand));
-    const QRegularExpressionMatch match = form.match(statement);
-    const QStringList fields = match.captured(1).split(u','), values = match.captured(2).split(u',');
-    std::vector<Use> uses;
-    for (int i = 0; i < std::min(fields.size(), values.size()); ++i)
-        if (single.match(values[i].trimmed()).hasMatch()) uses.push_back({fields[i].trimmed(), values[i]});
-    return uses;
-}
-
-/// The product of two Number fields would be a hundred thousand times too large.
-void refuseProducts(const QString &statement, const std::vector<const schema::Table *> &tables) {
-    static const QRegularExpression product(R"(\b(\w+)\s*\*\s*(?=(?:\w+\.)?(\w+)))");
-    for (const QRegularExpressionMatch &match : product.globalMatch(statement))
-        if (typeOf(match.captured(1).toStdString(), tables) == schema::Type::Number &&
-            typeOf(match.captured(2).toStdString(), tables) == schema::Type::Number)
-            throw std::logic_error("multiply two Number fields with imul(): " + statement.toStdString());
-}
-}
-
-std::map<int, schema::Type> numericParameters(const QString &sql, std::span<const schema::Table> tables) {
-    static const QRegularExpression operands(operand);
-
-    const QString statement = numbered(sql);
-    const auto named = tablesIn(statement, tables);
-    refuseProducts(statement, named);
-    std::vector<Use> uses = comparisonsIn(statement);
-    for (const Use &use : insertionsIn(statement)) uses.push_back(use);
-
-    std::map<int, schema::Type> parameters;
-    for (const Use &use : uses) {
-        const auto type = typeOf(use.field.toStdString(), named);
-        if (type != schema::Type::Number && type != schema::Type::Integer) continue;
-        for (const QRegularExpressionMatch &each : operands.globalMatch(use.operands)) {
-            const QString value = each.captured();
-            if (value.startsWith(u'?'))
-                parameters[value.mid(1).toInt()] = *type;
-            else if (type == schema::Type::Number && value.toDouble() != 0)
-                throw std::logic_error("bind the number for " + use.field.toStdString() + ": " +
-                                       sql.toStdString());
-        }
+    for (qsizetype at = 0; at < m_words.size(); ++at) {
+        const QString &word = m_words[at];
+        if (word == u"*" && ofName(m_words.value(at - 1)) == Type::Number &&
+            ofName(m_words.value(at + 1)) == Type::Number)
+            throw std::logic_error("multiply two Number fields with imul(): " + sql.toStdString());
+        const std::optional<Type> type = isOperand(word) ? of(partnerOf(at)) : std::nullopt;
+        if (type && word.startsWith(u'?'))
+            m_parameters[word.mid(1).toInt()] = *type;
+        else if (type == Type::Number && word.toDouble() != 0)
+            throw std::logic_error("bind the number " + word.toStdString() + ": " + sql.toStdString());
     }
-    return parameters;
+}
+
+std::optional<Type> Units::ofParameter(int place) const {
+    const auto found = m_parameters.find(place);
+    return found == m_parameters.end() ? std::nullopt : std::optional(found->second);
+}
+
+std::optional<Type> Units::ofColumn(const QString &expression) const {
+    const QStringList words = wordsOf(expression);
+    if (words.size() > 1) return of(words);
+    if (isOperand(words.value(0))) return Type::Integer; // SELECT 1
+    const auto alias = m_aliases.find(words.value(0));
+    return alias == m_aliases.end() ? std::nullopt : alias->second;
+}
+
+/// The type of a field, unless the tables of the statement disagree, or that of an alias.
+std::optional<Type> Units::ofName(const QString &name) const {
+    if (name == u"id" || name.endsWith(u":count]")) return Type::Integer;
+    if (name.endsWith(u":amount]")) return Type::Number;
+    std::optional<Type> type;
+    for (const schema::Table *table : m_tables) {
+        const schema::Field *field = table->field(name.toStdString());
+        if (field && type && type != field->type) return {};
+        if (field) type = field->type;
+    }
+    const auto alias = m_aliases.find(name);
+    return type || alias == m_aliases.end() ? type : alias->second;
+}
+
+/// The numeric type that all parts of a sum share.
+std::optional<Type> Units::of(const QStringList &expression) const {
+    std::optional<Type> shared;
+    for (qsizetype at = 0; at < expression.size(); ++at) {
+        const QString &word = expression[at];
+        if (isOperand(word) || QStringView(u"(),+-*").contains(word[0])) continue;
+        const bool function = expression.value(at + 1) == u"(";
+        if (function && keepsUnits(word)) continue;
+        const std::optional<Type> type = function ? resultOf(word) : ofName(word);
+        if ((type != Type::Number && type != Type::Integer) || (shared && shared != type)) return {};
+        shared = type;
+        if (!function) continue;
+        int depth = 0;
+        do depth += depthChange(expression.value(++at));
+        while (depth > 0 && at < expression.size());
+    }
+    return shared;
+}
+
+/// The words of the expression that begins at `first`, or with a direction of -1 ends there.
+QStringList Units::expressionFrom(qsizetype first, int direction) const {
+    QStringList words;
+    int depth = 0;
+    for (qsizetype at = first; at >= 0 && at < m_words.size(); at += direction) {
+        depth += direction * depthChange(m_words[at]);
+        if (depth < 0 || (depth == 0 && endsExpression(m_words[at]))) break;
+        words.insert(direction > 0 ? words.size() : 0, m_words[at]);
+    }
+    return words;
+}
+
+/// What a number or parameter is compared with, added to or stored in.
+QStringList Units::partnerOf(qsizetype operand) const {
+    const auto leftOf = [&](qsizetype word) {
+        return expressionFrom(word - (m_words.value(word - 1) == u"not" ? 2 : 1), -1);
+    };
+    qsizetype at = operand - 1;
+    if (m_words.value(at) == u"-" && leftOf(at).isEmpty()) --at; // its sign
+    if (m_words.value(at) == u"and" && m_words.value(at - 2) == u"between") at -= 2;
+    const QString before = m_words.value(at);
+    if (compares(before) || before == u"+" || before == u"-" || before == u"between") return leftOf(at);
+    if (compares(m_words.value(operand + 1)) && (before == u"(" || endsExpression(before)))
+        return expressionFrom(operand + 2, 1);
+
+    while (isOperand(m_words.value(at)) || m_words.value(at) == u",") --at;
+    if (m_words.value(at) == u"(" && m_words.value(at - 1) == u"in") return leftOf(at - 1);
+    return insertedField(operand);
+}
+
+/// Of a value that stands by itself in "INSERT INTO goods (goodno, listprice) VALUES (?, ?)".
+QStringList Units::insertedField(qsizetype operand) const {
+    const qsizetype values = m_words.indexOf(u"values"), into = m_words.indexOf(u"into");
+    if (into < 0 || values < 0 || operand < values || m_words.value(into + 2) != u"(") return {};
+    qsizetype place = 0;
+    int depth = 0;
+    for (qsizetype at = values; at < operand; ++at) {
+        depth += depthChange(m_words[at]);
+        place = depth == 0 ? 0 : place + (depth == 1 && m_words[at] == u",");
+    }
+    const qsizetype field = into + 3 + 2 * place;
+    return depth == 1 && m_words[operand - 1] != u"*" && field < values ? QStringList{m_words[field]}
+                                                                        : QStringList();
 }

@@ -1,11 +1,32 @@
 #pragma once
 #include "schema/schema.h"
-#include <QString>
+#include <QStringList>
 #include <map>
+#include <optional>
 
-/// Number fields are stored in hundred-thousandths, Integer fields as they are. This finds the parameters of
-/// a statement that are compared with such a field, added to it or stored in it, so that they can be bound in
-/// the field's units. The parameters are counted from 1.
-/// Throws std::logic_error where a number other than 0 is written into the statement against a Number field,
-/// and where two Number fields are multiplied.
-std::map<int, schema::Type> numericParameters(const QString &sql, std::span<const schema::Table> tables);
+/// Number fields are stored in hundred-thousandths, Integer fields as they are. This reads a statement to
+/// find out in which of the two units its expressions count.
+class Units {
+public:
+    /// Throws std::logic_error where a number other than 0 is written into the statement against a Number
+    /// field, and where two Number fields are multiplied.
+    Units(const QString &sql, std::span<const schema::Table> tables);
+
+    /// The type of what a parameter, counted from 1, is compared with, added to or stored in; nothing unless
+    /// that is numeric.
+    std::optional<schema::Type> ofParameter(int place) const;
+    /// Integer for "count(*)", Number for "sum(tamount - moneypay)"; nothing where it isn't plain to see.
+    std::optional<schema::Type> ofColumn(const QString &expression) const;
+
+private:
+    std::optional<schema::Type> ofName(const QString &name) const;
+    std::optional<schema::Type> of(const QStringList &expression) const;
+    QStringList expressionFrom(qsizetype first, int direction) const;
+    QStringList partnerOf(qsizetype operand) const;
+    QStringList insertedField(qsizetype operand) const;
+
+    QStringList m_words;
+    std::vector<const schema::Table *> m_tables; ///< that the statement names
+    std::map<QString, std::optional<schema::Type>> m_aliases;
+    std::map<int, schema::Type> m_parameters;
+};

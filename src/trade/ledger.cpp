@@ -119,8 +119,8 @@ void openImportedBalance(Store &store, Balance balance, const QString &customer,
     const Book &book = bookOf(balance);
     store.execute(QString("DELETE FROM %1 AND +%2 = ?").arg(openingEntriesOf(book), book.date),
                   {customer, today});
-    const QString sql =
-        QString("SELECT %1 - %2 FROM ctm WHERE ctmno = ?").arg(book.balance, sumOfMovements(book));
+    const QString sql = QString("SELECT %1 - %2 AS [rest:amount] FROM ctm WHERE ctmno = ?")
+                            .arg(book.balance, sumOfMovements(book));
     addOpeningEntry(store, balance, customer, today, store.readValue(sql, {customer}).number());
 }
 

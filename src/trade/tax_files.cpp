@@ -179,8 +179,7 @@ void writeTaxFile(const Shop &shop, Setting folder, const QString &name, const Q
     const QDir place(realPath(shop.folder, typed));
     WholeFile file(place.filePath(name));
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        throw std::runtime_error(
-            ("轉檔路徑不存在或無法寫入,請檢查:\n" + QDir::toNativeSeparators(place.path())).toStdString());
+        throw std::runtime_error(("轉檔路徑不存在或無法寫入,請檢查:\n" + place.path()).toStdString());
 }
 
 void recptranxml(const Shop &shop, const QString &number, InvoiceMessage message) {

@@ -82,17 +82,29 @@ TEST_F(StoreTest, SaysWhenANumberIsTooWide) {
     EXPECT_THROW(add("goods", row), std::range_error);
 }
 
-TEST_F(StoreTest, ACalculatedColumnIsDeclaredOrThrows) {
+TEST_F(StoreTest, ACalculatedColumnReadsAsWhatItIsOrThrows) {
     add("goods", goods("A01", 100));
     add("goods", goods("A02", 7));
-    const Row row = store.readOne("SELECT count(*) AS [kinds:count], sum(listprice) AS [total:amount], "
-                                  "avg(listprice) AS [mean:amount], sum(listprice) AS bare FROM goods");
-    EXPECT_EQ(row["kinds"].number(), Decimal(2));
-    EXPECT_EQ(row["total"].text(), "107");
-    EXPECT_EQ(row["mean"].text(), "53.5");
-    EXPECT_THROW(row["bare"].text(), std::logic_error);
-    EXPECT_THROW(row["bare"].number(), std::logic_error);
-    EXPECT_THROW(store.readValue("SELECT sum(listprice) FROM goods").text(), std::logic_error);
+    const std::pair<const char *, const char *> columns[] = {
+        {"count(*)", "2"},
+        {"count(listprice) + max(id)", "4"},
+        {"EXISTS (SELECT listprice FROM goods)", "1"},
+        {"sum(g.listprice - g.cost) * 2", "214"},
+        {"avg(listprice) AS mean", "53.5"},
+        {"sum(imul(listprice, listprice, 0))", "10049"},
+        {"sum(listprice > 0) AS [priced:count]", "2"},
+        {"sum(listprice) / 2 AS [half:amount]", "53.5"},
+    };
+    const auto read = [&](const QString &column) {
+        return store.readValue("SELECT " + column + " FROM goods g");
+    };
+    for (const auto &[column, number] : columns) {
+        EXPECT_EQ(read(column).number().text(), number) << column;
+        EXPECT_EQ(read(column).integer(), Decimal::from(QString(number)).whole()) << column;
+    }
+    for (const char *unclear : {"sum(listprice > 0)", "max(listprice) / min(listprice) AS ratio",
+                                "sum(CASE WHEN id > 0 THEN listprice END)"})
+        EXPECT_THROW(read(unclear).number(), std::logic_error) << unclear;
 }
 
 TEST_F(StoreTest, ANumberIsBoundInTheUnitsOfItsField) {
@@ -110,6 +122,13 @@ TEST_F(StoreTest, ANumberIsBoundInTheUnitsOfItsField) {
         {"? < g.listprice", {100}, 0},
         {"ifnull(abs(g.listprice), 0) > ?", {100}, 0},
         {"length(ifnull(listprice, 0)) > ?", {1}, 1},
+        {"listprice * 2 > ?", {100}, 0},
+        {"goodno <> '' AND (listprice - cost) NOT BETWEEN ? AND ?", {35, 36}, 0},
+        {"? > listprice + ?", {37, 1}, 1},
+        {"id IN (SELECT id FROM (SELECT id, sum(listprice) AS worth FROM goods GROUP BY id HAVING worth > "
+         "?))",
+         {100},
+         0},
         {"notaxmk = ?", {Decimal(1)}, 1},
         {"listprice > 0 AND length(goodno) = 3", {}, 1},
     };
@@ -117,7 +136,7 @@ TEST_F(StoreTest, ANumberIsBoundInTheUnitsOfItsField) {
     for (const auto &[condition, values, found] : cases)
         EXPECT_EQ(store.readValue(select + condition, values).integer(), found) << condition;
     for (const char *wrong : {"listprice > 100", "100 < listprice", "coalesce(listprice, 0) > 100",
-                              "g.listprice * g.quantity > 0"})
+                              "g.listprice * g.quantity > 0", "listprice * 2 > -100"})
         EXPECT_THROW(store.read(select + wrong), std::logic_error) << wrong;
 
     store.write([&] { store.execute("INSERT INTO dgoods (goodno, quantity) VALUES ('A,1', ?)", {5}); });
@@ -127,6 +146,11 @@ TEST_F(StoreTest, ANumberIsBoundInTheUnitsOfItsField) {
 TEST_F(StoreTest, RefusesAFieldThatTheTableLacks) {
     EXPECT_THROW(add("dgoods", {{"goodno", "A01"}, {"quantiy", 5}}), std::out_of_range);
     EXPECT_TRUE(store.read("SELECT id FROM dgoods").empty());
+
+    add("dgoods", {{"goodno", "A01"}});
+    const Row whole = store.readOne("SELECT * FROM dgoods"), part = store.readOne("SELECT id FROM dgoods");
+    EXPECT_THROW(store.write([&] { store.update("dgoods", whole, {{"quantiy", 5}}); }), std::out_of_range);
+    EXPECT_THROW(store.write([&] { store.update("dgoods", part, {{"quantity", 5}}); }), std::out_of_range);
 }
 
 TEST_F(StoreTest, AnInnerWriteThatFailsIsUndoneAlone) {

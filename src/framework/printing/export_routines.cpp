@@ -183,13 +183,13 @@ private:
 
     void writeText(Report &report) {
         const QString file = m_output.newFile(".txt");
-        m_desk.shop.messages.msgbox(text("C檔案名稱:", "CFilename:") + QDir::toNativeSeparators(file));
+        m_desk.shop.messages.msgbox(text("C檔案名稱:", "CFilename:") + file);
         convertReport(report, ReportFormat::Text, file);
         tellWritten(file);
     }
 
     void tellWritten(const QString &file) {
-        m_desk.shop.messages.msgbox(text("S檔案名稱:", "SFilename:") + QDir::toNativeSeparators(file) +
+        m_desk.shop.messages.msgbox(text("S檔案名稱:", "SFilename:") + file +
                                     text("  轉檔完成", "  Conversion to complete"));
     }
 

@@ -80,7 +80,7 @@ bool mayConvertTo(Shop &shop, const QString &name, ReportFormat format) {
     const QStringList old = replacedBy(name, format);
     return old.isEmpty() ||
            shop.messages.ask(text("N檔案已存在,是否取代?\n", "NThe file exists. Replace it?\n") +
-                             QDir::toNativeSeparators(old.front()) + (old.size() > 1 ? " …" : ""));
+                             old.front() + (old.size() > 1 ? " …" : ""));
 }
 }
 
@@ -269,7 +269,7 @@ void PreviewWindow::convert(const Conversion &conversion) {
     if (!mayConvertTo(m_desk.shop, file, conversion.format)) return;
     const bool done = output(
         [&](const Going &going) { return convertReport(*m_report, conversion.format, file, range, going); });
-    tell(done ? text("已產生 ", "Written: ") + QDir::toNativeSeparators(file) : QString());
+    tell(done ? text("已產生 ", "Written: ") + file : QString());
     if (done && pictures)
         m_desk.shop.messages.msgbox(QString("S轉檔完成,共轉%1張,主檔名為:").arg(m_report->pages(), 5) + file +
                                     "1.JPG....");

@@ -53,7 +53,7 @@ void showInSpreadsheet(const Shop &shop, const QString &name, const Sheet &sheet
     if (!openOnDesktop(path))
         shop.messages.msgbox(text("W找不到可開啟試算表的程式,資料已存於\n",
                                   "WThere is no spreadsheet program. The data is in\n") +
-                             QDir::toNativeSeparators(path));
+                             path);
 }
 
 /// Copies the installation's own template, or the one that comes with the program.

@@ -106,9 +106,7 @@ void offTheClock(QJSEngine &engine, const std::function<void()> &steps) {
 
 QString findScript(const Shop &shop, const QString &name) { return findOnPath(shop, name + ".js", "prg"); }
 
-QString shownPath(const Shop &shop, const QString &file) {
-    return QDir::toNativeSeparators(shop.folder.relativeFilePath(file));
-}
+QString shownPath(const Shop &shop, const QString &file) { return shop.folder.relativeFilePath(file); }
 
 QString readScript(const QString &name) {
     QFile file(name);

@@ -1,5 +1,4 @@
 #include "framework/widgets/desktop.h"
-#include <QDesktopServices>
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QProcess>
@@ -34,17 +33,9 @@ bool runDesktopHelper(const QString &helper, const QStringList &arguments) {
 }
 
 bool openOnDesktop(const QString &file) {
-#ifdef Q_OS_WIN
-    return QDesktopServices::openUrl(QUrl::fromLocalFile(file));
-#else
     return runDesktopHelper("xdg-open", {file}); // Qt starts it too, but never asks how that ended
-#endif
 }
 
 bool openInBrowser(const QUrl &page) {
-#ifdef Q_OS_WIN
-    return QDesktopServices::openUrl(page);
-#else
     return runDesktopHelper("xdg-open", {page.toString(QUrl::FullyEncoded)});
-#endif
 }
