@@ -1,23 +1,15 @@
 #pragma once
-#include "all_windows.h"
-#include "devices/printers.h"
 #include "framework/kinds/record_window.h"
 #include "framework/widgets/window_care.h"
-#include "support/output_of.h"
-#include "support/test_desk.h"
-#include <QAbstractButton>
-#include <QPrinter>
+#include "support/report_desk.h"
 
 /// A shop with all windows, two warehouses, a supplier, and tea that also comes in boxes of 12.
-struct StockDesk : testing::Test, TestDesk {
+struct StockDesk : testing::Test, ReportDesk {
     WindowCare care; ///< gives the keys back to a window when its dialog closes
 
     StockDesk() {
         care.scannerPause = 0;
         qApp->installEventFilter(&care);
-        windows = allWindows();
-        shop.devices.openPrinter = openPrinter;
-        shop.devices.reportPrinter.name = "file:" + shop.folder.filePath("pdf");
         shop.settings.set(Setting::num_pur_prefix, "P");
         shop.settings.set(Setting::num_count_prefix, "C");
         shop.settings.set(Setting::pos_default_store, "W1");
@@ -58,9 +50,6 @@ struct StockDesk : testing::Test, TestDesk {
         });
         desk.open(name, arguments);
     }
-    static void click(QWidget &window, const char *button) {
-        window.findChild<QAbstractButton *>(button)->click();
-    }
     static void choose(QWidget &window, const Row &values) { window.findChild<Form *>()->show(values); }
 
     /// The values of these rows: "1:A 2:C".
@@ -88,15 +77,7 @@ struct StockDesk : testing::Test, TestDesk {
                 click(window, "prtbtn");
             },
             arguments);
-        QString text;
-        for (const QFileInfo &file :
-             QDir(shop.folder.filePath("pdf")).entryInfoList(QDir::Files, QDir::Time | QDir::Reversed)) {
-            text += textOfPdf(file.filePath());
-            if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
-                QFile::copy(file.filePath(), folder + '/' + name + ".pdf");
-            QFile::remove(file.filePath());
-        }
-        return text.simplified();
+        return takePapers();
     }
 };
 
