@@ -29,6 +29,14 @@ TableFiles tableFilesIn(const QDir &folder) {
     return files;
 }
 
+/// The tables of an older program's data folder. It keeps the series of the shop's own barcodes one folder
+/// up.
+TableFiles olderTablesIn(const QDir &folder) {
+    TableFiles files = tableFilesIn(folder);
+    if (!files.empty()) files.insert(tableFilesIn(folder.filePath("..")).extract(schema::table("gean13")));
+    return files;
+}
+
 /// An account exists from the first start on.
 bool isNew(Store &store) {
     return std::ranges::none_of(schema::tables(), [&](const schema::Table &table) {
@@ -51,7 +59,7 @@ Source sourceIn(const QDir &folder, Store &store) {
         if (!recordsIn(database).contains("goods")) refuseFolder(folder);
         return {.database = database};
     }
-    const TableFiles files = tableFilesIn(folder);
+    const TableFiles files = olderTablesIn(folder);
     if (files.empty()) refuseFolder(folder);
     return {.files = files};
 }
@@ -185,7 +193,7 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
     Source source;
     if (!present && !sample && name != "NEW") source = sourceIn(folder, store);
     // Table files beside the database are taken only into a shop that never had data: they stay there.
-    if (present && isNew(store)) source.files = tableFilesIn(data);
+    if (present && isNew(store)) source.files = olderTablesIn(data);
     const bool keeps = present && source.files.empty();
     Comparison comparison = compare(store, source);
     if (!keeps && !sample && (comparison.ofOlderProgram || !isNew(store)) && !steps.agrees(comparison))

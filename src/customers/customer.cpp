@@ -46,7 +46,7 @@ std::vector<FormField> fields() {
         number("客戶佣金", "cmrate").note("％").when(staff_comm_show_rate),
 
         section(""),
-        memo("備        註", "rem").phrases("備註片語"),
+        memo("備        註", "rem").phrases(),
     };
 }
 

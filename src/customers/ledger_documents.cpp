@@ -16,7 +16,7 @@ struct Searches {
     const char *hits, *hitsTitle;
     std::vector<ListColumn> figures;
     const char *order; ///< of the hits
-    PickerSpec::Touch hitsTouch;
+    PickerSpec::Touch touch, hitsTouch;
     PickerSpec::Cancel cancel;
     bool alwaysLists = false; ///< also one match, or none
 };
@@ -52,7 +52,7 @@ void addSearches(WindowTable &windows, const Searches &kind) {
                         .key = kind.key,
                         .columns = columnsOf(kind, kind.balance == Balance::Prepaid),
                         .view = kind.view,
-                        .touch = PickerSpec::KeyCell,
+                        .touch = kind.touch,
                         .cancel = kind.cancel});
     const auto find = [kind](const Desk &desk, const Row &asked) {
         return desk.shop.store.read(
@@ -112,12 +112,12 @@ RecordSpec pointAdjustments() {
                    section("點數"), number("加值點數", "addpoint").quantity(),
                    number("扣點點數", "usepoint").quantity(),
                    number("異動點數", "pointchg").quantity().readOnly(), section(""),
-                   memo("備        註", "remark").phrases("備        註")},
+                   memo("備        註", "remark").phrases()},
         .list = {{"異動單號", "tradeno", 11}, {"客戶代號", "ctmno", 11}},
         .query = "adpsfmt",
         .deleteQuestion = "N是否確定刪除?",
         .series = DocumentSeries{Document::PointAdjustment, "tradedate"},
-        .keypad = KeypadSpec{},
+        .keypad = KeypadSpec{.target = KeypadSpec::Focus},
         .start = "usepoint",
         .fresh = [](RecordWindow &window,
                     Row &document) { document.set("tradedate", window.shop().clock.today()); },
@@ -197,6 +197,7 @@ void addLedgerDocuments(WindowTable &windows) {
                           .figures = {{"加值點數", "addpoint", 10, ListColumn::Quantity},
                                       {"扣點點數", "usepoint", 10, ListColumn::Quantity}},
                           .order = "tradedate",
+                          .touch = PickerSpec::KeyAndName,
                           .hitsTouch = PickerSpec::Double,
                           .cancel = PickerSpec::AnswersEmpty});
 
@@ -217,6 +218,7 @@ void addLedgerDocuments(WindowTable &windows) {
                           .hitsTitle = "預收款單據流覽",
                           .figures = {{"合計預收", "preamt", 12, ListColumn::Amount}},
                           .order = "cashino",
+                          .touch = PickerSpec::KeyCell,
                           .hitsTouch = PickerSpec::KeyCell,
                           .cancel = PickerSpec::AnswersNothing,
                           .alwaysLists = true});

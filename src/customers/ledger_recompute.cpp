@@ -15,7 +15,7 @@ struct Recompute {
 void ask(const Desk &desk, const Recompute &kind) {
     Dialog dialog(desk, kind.name, kind.title);
     Criterion range = criterion::customerCodes(nullptr);
-    for (FormField &end : range.fields) end = end.width(10).anyCode();
+    for (FormField &end : range.fields) end = end.width(10).anyCode().byTouch();
     auto *form = dialog.add(new Form(dialog.desk, range.fields));
     form->setState(Editing::Changing);
     form->setMinimumWidth(theme::px(560));

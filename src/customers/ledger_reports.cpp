@@ -8,9 +8,14 @@ using namespace field;
 using enum ReportColumn::Show;
 
 namespace {
-Criterion customers(const char *column, criterion::Ends names) {
+/// In the reports of points a touch on a code opens the picker; in those of prepayments a right click
+/// searches.
+Criterion customers(Balance balance, const char *column, criterion::Ends names) {
     Criterion codes = criterion::codes("客戶代號 從", "seekctm", "ctm", "ctmno", column, names);
-    for (FormField &end : codes.fields) end = end.searches("ctmsfmt");
+    for (FormField &end : codes.fields) {
+        end = balance == Balance::Points ? end.byTouch() : end.searches("ctmsfmt");
+        if (balance == Balance::Prepaid) end.tip = "按滑鼠二下可瀏覽資料,按滑鼠右鍵可查詢客戶資料";
+    }
     return codes;
 }
 
@@ -60,8 +65,12 @@ void addCustomerName(const Desk &desk, const Row &chosen, ReportData &data) {
     data.title += "　" + name.text();
 }
 
+void nameLayout(const Desk &, const Row &, ReportData &data) {
+    data.values = joined({{"lcptype", data.layout}}, data.values);
+}
+
 ReportSpec pointBalances() {
-    const Criteria choice{customers("ctmno", {"cbctmno", "cectmno"}),
+    const Criteria choice{customers(Balance::Points, "ctmno", {"cbctmno", "cectmno"}),
                           criterion::period("出生日期 從", "birthdate", criterion::Since::Ever,
                                             {"dbbirthdate", "debirthdate"})};
     return {.name = "pctmpoint",
@@ -74,9 +83,11 @@ ReportSpec pointBalances() {
                         {"行動電話", "mobtel", 32},
                         {"出生日期", "birthdate", 24},
                         {"剩餘點數", "pointqty", 26, Quantity, true}},
-            .rows = [choice](const Desk &desk, const Row &chosen) {
-                return orRefuse(customersWhere(desk.shop.store, choice.where(chosen)), "S 查無資料");
-            }};
+            .rows =
+                [choice](const Desk &desk, const Row &chosen) {
+                    return orRefuse(customersWhere(desk.shop.store, choice.where(chosen)), "S 查無資料");
+                },
+            .complete = nameLayout};
 }
 
 Rows pointStatement(const Desk &desk, const Row &chosen, const Going &going) {
@@ -117,7 +128,10 @@ ReportSpec pointStatements() {
                         {"扣點點數", "usepoint", 22, Quantity, true},
                         {"結餘點數", "balance", 24, Quantity}},
             .rows = pointStatement,
-            .complete = addCustomerName};
+            .complete = [](const Desk &desk, const Row &chosen, ReportData &data) {
+                addCustomerName(desk, chosen, data);
+                nameLayout(desk, chosen, data);
+            }};
 }
 
 ReportSpec pointAdjustments() {
@@ -125,7 +139,7 @@ ReportSpec pointAdjustments() {
         return Condition{"instr(d.remark, ?) > 0", {chosen["cremark"].text().trimmed()}};
     });
     const Criteria choice{
-        customers("d.ctmno", {"cbctmno", "cectmno"}),
+        customers(Balance::Points, "d.ctmno", {"cbctmno", "cectmno"}),
         criterion::period("查詢期間 從", "tradedate", criterion::Since::Ever, {"dbdate", "dedate"}), remark};
     return {.name = "pdchgpoint",
             .title = "期間點數異動明細",
@@ -138,18 +152,20 @@ ReportSpec pointAdjustments() {
                         {"備註", "remark", 40, Wrapped},
                         {"加值點數", "addpoint", 21, Quantity, true},
                         {"扣點點數", "usepoint", 21, Quantity, true}},
-            .rows = [choice](const Desk &desk, const Row &chosen) {
-                return orRefuse(documentsWhere(desk.shop.store, Balance::Points, choice.where(chosen),
-                                               "c.ctmname", "tradedate"),
-                                "S 查無資料");
-            }};
+            .rows =
+                [choice](const Desk &desk, const Row &chosen) {
+                    return orRefuse(documentsWhere(desk.shop.store, Balance::Points, choice.where(chosen),
+                                                   "c.ctmname", "tradedate"),
+                                    "S 查無資料");
+                },
+            .complete = nameLayout};
 }
 
 ReportSpec prepaidBalances() {
     const Criterion notEmpty({check("排除無預數餘額", "nonzero").span(12)}, [](const Row &chosen) {
         return chosen["nonzero"].on() ? Condition{"prepay <> 0"} : Condition{};
     });
-    const Criteria choice{customers("ctmno", {"lcbctmno", "lcectmno"}), notEmpty};
+    const Criteria choice{customers(Balance::Prepaid, "ctmno", {"lcbctmno", "lcectmno"}), notEmpty};
     return {.name = "pctmprepay",
             .title = "客戶預收餘額表",
             .fields = choice,
@@ -210,7 +226,8 @@ void addPrepaidTotals(const Desk &, const Row &, ReportData &data) {
 }
 
 ReportSpec prepayments() {
-    const Criteria choice{customers("d.ctmno", {"lcbctmno", "lcectmno"}), paymentDays("d.datadate")};
+    const Criteria choice{customers(Balance::Prepaid, "d.ctmno", {"lcbctmno", "lcectmno"}),
+                          paymentDays("d.datadate")};
     const QString more = "c.ctmname, c.tel1, c.mobtel, cashpay AS totcash, 0 AS [totchk:amount], "
                          "subpay AS totsub, preamt AS totamo";
     return {.name = "pdpreout",

@@ -23,15 +23,19 @@ SendToOne prepareMails(Shop &shop, const Row &typed) {
     };
 }
 
+QString addressedTo(const QString &person, const QString &body) {
+    return person.isEmpty() ? body : "ATTN. " + person + "\n\n" + body;
+}
+
 void sendOne(Dialog &dialog, const Row &typed) {
     Shop &shop = dialog.desk.shop;
     const QString address = typed["email"].text(), subject = typed["subject"].text().trimmed(),
                   attachment = typed["attachment"].text().trimmed();
+    const QString body = addressedTo(typed["attention"].text().trimmed(), typed["body"].text());
     if (!attachment.isEmpty() && isOwnFile(shop, attachment))
         throw Refusal("W系統的資料檔與設定檔不可作為附件");
-    if (shop.settings.on(Setting::mail_show_dialog))
-        return nvmail(shop, address, subject, typed["body"].text(), attachment);
-    const Mail mail{mailAddresses(address), subject, typed["body"].text(),
+    if (shop.settings.on(Setting::mail_show_dialog)) return nvmail(shop, address, subject, body, attachment);
+    const Mail mail{mailAddresses(address), subject, body,
                     attachment.isEmpty() ? QStringList() : QStringList{attachment}};
     if (mail.to.isEmpty()) throw Refusal("S 郵件地址未輸入");
     checkMail(mail);
@@ -46,11 +50,12 @@ void sendOne(Dialog &dialog, const Row &typed) {
 /// Opened with "客戶" or "廠商", the code, the name and the address.
 std::optional<Value> writeMail(const Desk &desk, const Values &arguments) {
     Dialog dialog(desk, "addmail", "郵件傳送視窗");
-    auto *form = dialog.add(new Form(
-        dialog.desk, {text("代        號", "code").readOnly(), text("類別", "kind").readOnly(),
-                      text("名　　稱", "name").readOnly().span(12), text("EMAIL", "email").width(60).span(12),
-                      text("主      題", "subject").width(60).span(12),
-                      text("郵件附件", "attachment").span(12), memo("內      容", "body")}));
+    auto *form = dialog.add(
+        new Form(dialog.desk,
+                 {text("代        號", "code").readOnly(), text("類別", "kind").readOnly(),
+                  text("名　　稱", "name").readOnly(), text("ATTN.", "attention").width(30),
+                  text("EMAIL", "email").width(60).span(12), text("主      題", "subject").width(60).span(12),
+                  text("郵件附件", "attachment").span(12), memo("內      容", "body")}));
     form->setState(Editing::Changing);
     form->setMinimumWidth(theme::px(680));
     form->editor("body")->setFixedHeight(theme::px(220));
@@ -58,10 +63,13 @@ std::optional<Value> writeMail(const Desk &desk, const Values &arguments) {
     for (size_t i = 0; i < std::min(arguments.size(), std::size(given)); ++i)
         form->setValue(given[i], arguments[i]);
 
-    dialog.buttons->add("選擇附件", "Attach", [&] {
-        if (const auto file = chooseFile(&dialog, {.title = "請選擇檔案:", .button = "選擇"}))
-            form->setValue("attachment", *file);
-    });
+    dialog.buttons
+        ->add("選擇附件", "Attach",
+              [&] {
+                  if (const auto file = chooseFile(&dialog, {.title = "請選擇檔案:", .button = "選擇"}))
+                      form->setValue("attachment", *file);
+              })
+        ->setToolTip("輸選擇附件檔案");
     dialog.buttons->stretch();
     dialog.buttons->add("離開", "Close", [&] { dialog.reject(); });
     const auto send = [&] { attempt(desk.shop, [&] { sendOne(dialog, form->values()); }); };

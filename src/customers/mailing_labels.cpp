@@ -7,13 +7,13 @@
 using namespace field;
 
 namespace {
-const QStringList papers{"連續標籤紙", "A4 標籤紙"}, layouts{"lplabelt", "lplabelc"};
+const QStringList papers{"連續標籤紙\n1排(10.10*3.8)cm, 版面配置(10.10*3.8)cm",
+                         "A4 標籤紙\n2排(10*3.8cm,前留1.8cm), 版面配置(A4)"},
+    layouts{"lplabelt", "lplabelc"};
 
 std::vector<FormField> fields() {
     return {
-        options("紙張格式", "paper",
-                {papers[0] + "　1排(10.10*3.8)cm", papers[1] + "　2排(10*3.8cm,前留1.8cm)"})
-            .startingWith(0),
+        options("紙張格式", "paper", papers).startingWith(0),
         from("客戶代號 從", "seekctm", "ctm", "ctmno"),
         upTo("至", "seekctm", "ctm", "ctmno"),
         text("地        址 從", "addressc").width(60).span(12).note("(空白表全部)"),
@@ -26,7 +26,7 @@ std::vector<FormField> fields() {
 
 /// The period counts only for customers with sales.
 void prepare(Form &form, const Desk &desk, const Values &) {
-    form.setMinimumWidth(theme::px(760)); // for the sizes of the papers
+    form.setMinimumWidth(theme::px(860)); // for the sizes of the papers
     QObject::connect(&form, &Form::edited, &form, [&form, &shop = desk.shop](const QString &column) {
         if (column != "buyers") return;
         if (!shop.store.readValue("SELECT 1 FROM outp LIMIT 1").on()) {
@@ -95,6 +95,11 @@ Rows labels(const Desk &desk, const Row &chosen, Rows listed) {
         .filled = capitals,
         .confirmed = [&](Rows &rows) {
             sortRows(rows, orderOf(chosen));
+            const Row blank = joined(desk.shop.store.blank("ctm"), {{"credit", Decimal()}});
+            for (Row &row : rows) { // a layout may name any field of a customer
+                const Row typed = std::exchange(row, blank);
+                row.take(typed);
+            }
             rows = repeatedRows(rows, "outside");
         }};
     return reviewCounts(desk, list, std::move(listed)).value_or(Rows());

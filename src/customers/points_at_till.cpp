@@ -88,7 +88,7 @@ std::optional<Value> givePoints(const Desk &desk, const Values &) {
         throw Refusal("S 加點不為自行輸入，故無法使用本功能");
     Dialog dialog(desk, "getwzpoint", "加點點數輸入視窗");
     Form *form = addMemberForm(dialog, sale,
-                               {figure("本次總額", "amount").amount().readOnly(),
+                               {section("點數儲值"), figure("本次總額", "amount").amount().readOnly(),
                                 figure("目前點數", "pointqty").readOnly(),
                                 figure("新增點數", "addpoint").amount().between(-most, most)});
     form->show({{"amount", sale.amount()},

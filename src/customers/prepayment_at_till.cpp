@@ -20,12 +20,7 @@ WindowTable::Show pad(const char *name, const char *title, const FormField &fiel
         auto *form = dialog.add(new Form(dialog.desk, {field}));
         form->setState(Editing::Changing);
         dialog.add(new NumberPad);
-        dialog.buttons->stretch();
-        dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
-        dialog.buttons->addMain("確定", "OK", [&] {
-            if (form->check()) dialog.accept();
-        });
-        return dialog.ask(form) ? std::optional(form->value(field.column)) : std::nullopt;
+        return dialog.confirm(form) ? std::optional(form->value(field.column)) : std::nullopt;
     };
 }
 
@@ -53,7 +48,7 @@ void addSwitch(Dialog &dialog, const char *name, const char *yes, const char *no
 }
 
 /// The money is booked, whatever fails here.
-void handOver(Shop &shop, const Row &prepayment, bool invoice, bool receipt) {
+void handOver(Shop &shop, const Row &prepayment, const Row &book, bool invoice, bool receipt) {
     const auto tell = [&](const DeviceResult &result) {
         if (!result.problem.isEmpty()) shop.messages.msgbox("W" + result.problem);
     };
@@ -62,7 +57,7 @@ void handOver(Shop &shop, const Row &prepayment, bool invoice, bool receipt) {
     };
     if (invoice) {
         tell(openDrawer(shop, DrawerFor::Prepayment));
-        tell(printPrepaymentInvoice(shop, prepayment, again));
+        tell(printPrepaymentInvoice(shop, prepayment, book, again));
     }
     if (receipt) tell(printPrepaymentReceipt(shop, prepayment, again));
 }
@@ -91,10 +86,11 @@ std::optional<Value> takeMoney(const Desk &desk, const Values &) {
         });
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
-    Row stored;
+    Row stored, book;
     const auto take = [&] {
         if (invoice && prepaymentOutput(shop.settings) == InvoiceOutput::Roll)
             if (const auto problem = roll::refusal(shop)) throw Refusal(*problem);
+        book = InvoiceBooks(shop).current();
         stored = takePrepayment(
             shop, {customer, amount("cashpay"), amount("subpay"), form->value("ctmidno").text(), invoice});
     };
@@ -103,7 +99,7 @@ std::optional<Value> takeMoney(const Desk &desk, const Values &) {
     });
     if (dialog.ask(form))
         attempt(
-            shop, [&] { handOver(shop, stored, invoice, receipt); }, "W預收款已存檔,但無法列印");
+            shop, [&] { handOver(shop, stored, book, invoice, receipt); }, "W預收款已存檔,但無法列印");
     return std::nullopt;
 }
 }

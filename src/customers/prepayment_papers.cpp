@@ -95,10 +95,12 @@ DeviceResult printPrepaymentReceipt(Shop &shop, const Row &prepayment, const Try
     return printPaper("收據 " + number, print, again);
 }
 
-DeviceResult printPrepaymentInvoice(Shop &shop, const Row &prepayment, const TryAgain &again) {
+DeviceResult printPrepaymentInvoice(Shop &shop, const Row &prepayment, const Row &book,
+                                    const TryAgain &again) {
     const InvoiceOutput output = prepaymentOutput(shop.settings);
     if (output == InvoiceOutput::None) return DeviceResult::notWanted();
-    const SalePaper paper = paperOf(shop, prepayment);
+    SalePaper paper = paperOf(shop, prepayment);
+    paper.book = book;
     const auto print = [&] {
         output == InvoiceOutput::Roll ? printOnRoll(shop, paper) : printOnForm(shop, paper, prepayment);
     };

@@ -9,5 +9,7 @@ Row receiptValues(Store &store, const Row &prepayment);
 /// On the default printer.
 DeviceResult printPrepaymentReceipt(Shop &shop, const Row &prepayment, const TryAgain &again = {});
 
-/// As the invoice of a sale with one line: the cash, without the bonus.
-DeviceResult printPrepaymentInvoice(Shop &shop, const Row &prepayment, const TryAgain &again = {});
+/// As the invoice of a sale with one line: the cash, without the bonus. `book` is the invoice book as it
+/// was before the number was taken.
+DeviceResult printPrepaymentInvoice(Shop &shop, const Row &prepayment, const Row &book,
+                                    const TryAgain &again = {});

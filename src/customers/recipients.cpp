@@ -110,12 +110,7 @@ private:
         if (m_list->lines().empty()) throw Refusal("W無此期間資料");
     }
 
-    void tickAll() {
-        Rows entries = m_list->lines();
-        const bool ticked = !entries.empty() && !entries.front()["sendmark"].on();
-        for (Row &entry : entries) entry.set("sendmark", ticked);
-        m_list->setLines(std::move(entries));
-    }
+    void tickAll() { m_list->tickAll("sendmark"); }
 
     /// After a run that missed somebody only those stay ticked, so that the next one sends nothing twice.
     void send() {

@@ -173,13 +173,30 @@ LabelLibrary labelLibrary(LabelMethod method) {
     switch (method) {
     case LabelMethod::Argox:
         return {"WINPPLA.dll",
-                {"A_CreatePrn", "A_Prn_Text_TrueType", "A_Prn_Text_TrueType_W", "A_Prn_Barcode",
-                 "A_Set_Darkness", "A_Print_Out", "A_ClosePrn"}};
+                {{"A_CreatePrn", "nt"},
+                 {"A_Prn_Text_TrueType", "nnntnnnnnttn"},
+                 {"A_Prn_Text_TrueType_W", "nnnntnnnnnttn"},
+                 {"A_Prn_Barcode", "nnnnnnnnnt"},
+                 {"A_Set_Darkness", "n"},
+                 {"A_Print_Out", "nnnn"},
+                 {"A_ClosePrn", ""}}};
     case LabelMethod::Godex:
-        return {"ezweb.dll", {"openport", "beginjob", "sendcommand", "ecTextOut", "endjob", "closeport"}};
+        return {"ezweb.dll",
+                {{"openport", "t"},
+                 {"beginjob", "nnnnnn"},
+                 {"sendcommand", "t"},
+                 {"ecTextOut", "nnntt"},
+                 {"endjob", ""},
+                 {"closeport", ""}}};
     case LabelMethod::Tsc:
         return {"tsclib.dll",
-                {"openport", "setup", "clearbuffer", "barcode", "windowsfont", "printlabel", "closeport"}};
+                {{"openport", "t"},
+                 {"setup", "ttttttt"},
+                 {"clearbuffer", ""},
+                 {"barcode", "ttttttttt"},
+                 {"windowsfont", "nnnnnntt"},
+                 {"printlabel", "tt"},
+                 {"closeport", ""}}};
     case LabelMethod::LabelView: return {"Lblvw.Document", {}};
     case LabelMethod::Brother: return {"bpac.Document", {}};
     default: return {};

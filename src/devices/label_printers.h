@@ -5,8 +5,13 @@ struct Shop;
 
 /// The maker's library of a method, as Devices::openLibrary names it, and its functions.
 struct LabelLibrary {
+    struct Function {
+        QString name;
+        QString parameters; ///< a letter for each: 'n' a whole number, 't' a text
+    };
+
     QString name; ///< empty: the method has none
-    QStringList functions;
+    std::vector<Function> functions;
 };
 LabelLibrary labelLibrary(LabelMethod method);
 

@@ -1,6 +1,7 @@
 #include "devices/label_rows.h"
 #include "base/big5.h"
 #include "core/messages.h"
+#include "devices/invoice_printer.h"
 #include "store/rows.h"
 
 namespace {
@@ -67,11 +68,7 @@ Row labelRow(const LabelSettings &settings, const Row &listed) {
                                                   {"size1", settings.sizeLength},
                                                   {"supno", 10},
                                                   {"note1", 20}};
-    for (const auto &[field, length] : texts) {
-        QString text = row[field].text();
-        std::ranges::replace_if(
-            text, [](QChar c) { return c.category() == QChar::Other_Control; }, u' ');
-        row.set(field, big5::fit(text.trimmed(), length));
-    }
+    for (const auto &[field, length] : texts)
+        row.set(field, big5::fit(printable(row[field].text()).trimmed(), length));
     return row;
 }

@@ -1,3 +1,5 @@
+#include "framework/forms/field_extras.h"
+#include "framework/kinds/help_buttons.h"
 #include "framework/kinds/query_dialog.h"
 #include "framework/kinds/record_window.h"
 #include "invoice/book_months.h"
@@ -17,7 +19,9 @@ std::vector<FormField> fields() {
     all.back() = all.back().note(monthHint);
     all.insert(all.end(),
                {text("發票字軌", "rphead3").span(4), text("啟始號碼", "init3").span(4),
-                text("~", "final3").span(4), text("目前號碼", "nowcount3").note("(最後開出的號碼)").span(8)});
+                text("~", "final3").span(4),
+                text("目前號碼", "nowcount3").note("(三聯式最後開出的號碼)").span(12),
+                text("二聯號碼", "nowcount2").note("(二聯式與電子發票最後開出的號碼)").readOnly().span(12)});
     return all;
 }
 
@@ -55,6 +59,15 @@ void importTracks(RecordWindow &window) {
     if (!window.desk().open("getrecpseq2")) return;
     window.refresh();
     window.press("topbtn");
+}
+
+std::vector<RecordButton> buttons() {
+    const auto fetches = [](const Shop &shop) { return shop.settings.on(Setting::einv_roll_fetch); };
+    const auto imports = [](const Shop &shop) { return !shop.settings.on(Setting::einv_upload_channel); };
+    std::vector<RecordButton> all{{"fetch", "線上取號", fetch, RecordButton::Editing, fetches},
+                                  {"import", "匯入字軌", importTracks, RecordButton::Browsing, imports}};
+    std::ranges::copy(helpButtons(), std::back_inserter(all));
+    return all;
 }
 
 Rows allBooks(const Desk &desk, const Values &) {
@@ -107,36 +120,35 @@ void addBookPickers(WindowTable &windows) {
 }
 }
 
-/// 發票配號資料: the invoice books as the back office keeps them. It shows the three-part range of each.
+/// 發票配號資料: the invoice books as the back office keeps them. It edits the three-part range of each,
+/// and shows both counters.
 void addBookMaster(WindowTable &windows) {
-    const auto fetches = [](const Shop &shop) { return shop.settings.on(Setting::einv_roll_fetch); };
-    const auto reportsItself = [](const Shop &shop) {
-        return !shop.settings.on(Setting::einv_upload_channel);
-    };
-    addRecordWindow(
-        windows, {
-                     .name = "recpseq",
-                     .title = "發票購買設定管理系統",
-                     .table = "recpseq",
-                     .key = "tradeno",
-                     .fields = fields(),
-                     .list = {{"序號", "tradeno", 7},
-                              {"月份", "erecpmoth", 6},
-                              {"啟始號碼", "", 12, ListColumn::Plain, numbersOf}},
-                     .query = "recpisfmt",
-                     .browse = "lookrecpbrs",
-                     .keyMissing = "S序號未輸入",
-                     .series = DocumentSeries{Document::InvoiceBook, "datadate"},
-                     .start = "brecpmoth",
-                     .buttons = {{"fetch", "線上取號", fetch, RecordButton::Editing, fetches},
-                                 {"import", "匯入字軌", importTracks, RecordButton::Browsing, reportsItself}},
-                     .fresh = fresh,
-                     .adding = beginWithMonths,
-                     .filled =
-                         [](RecordWindow &window, const std::string &column) {
-                             if (column == "brecpmoth") proposeLastMonth(window.form());
-                         },
-                     .inSave = checkBook,
-                 });
+    addRecordWindow(windows, {
+                                 .name = "recpseq",
+                                 .title = "發票購買設定管理系統",
+                                 .table = "recpseq",
+                                 .key = "tradeno",
+                                 .fields = fields(),
+                                 .list = {{"序號", "tradeno", 7},
+                                          {"月份", "erecpmoth", 6},
+                                          {"啟始號碼", "", 12, ListColumn::Plain, numbersOf}},
+                                 .query = "recpisfmt",
+                                 .browse = "lookrecpbrs",
+                                 .keyMissing = "S序號未輸入",
+                                 .series = DocumentSeries{Document::InvoiceBook, "datadate"},
+                                 .start = "brecpmoth",
+                                 .buttons = buttons(),
+                                 .opened =
+                                     [](RecordWindow &window) {
+                                         offerToday(window.form(), window.shop().clock, "datadate");
+                                     },
+                                 .fresh = fresh,
+                                 .adding = beginWithMonths,
+                                 .filled =
+                                     [](RecordWindow &window, const std::string &column) {
+                                         if (column == "brecpmoth") proposeLastMonth(window.form());
+                                     },
+                                 .inSave = checkBook,
+                             });
     addBookPickers(windows);
 }

@@ -20,7 +20,10 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
     };
     std::vector<FormField> fields{now("目前購買序號", "now"), now("目前發票序號", "issued")};
     if (switches)
-        fields.push_back(lookup("發票購買序號", "tradeno", "lookrecpseq", "recpseq").span(12));
+        fields.push_back(lookup("發票購買序號", "tradeno", "lookrecpseq", "recpseq")
+                             .byTouch()
+                             .searches("seekrecpseq")
+                             .span(12));
     else
         fields.push_back(text("調整使用發票", "count").width(8).span(12));
     auto *form = dialog.add(new Form(dialog.desk, fields));

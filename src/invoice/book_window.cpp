@@ -71,6 +71,7 @@ public:
         columns->setSpacing(px(20));
         columns->addWidget(label("目前購買序號\n發票月份\n發票號碼\n下一張發票\n剩餘張數", "caption"));
         m_book = label({});
+        m_book->setObjectName("book");
         columns->addWidget(m_book, 1);
         const auto named = [](QPushButton *button, const char *name) { button->setObjectName(name); };
         named(buttons->addMain("購買設定", "Buy a book", [this] { buy(); }), "Scmdbtn1");
@@ -86,11 +87,11 @@ private:
         const Row book = books.current();
         if (!book) return m_book->setText("尚未設定,請按購買設定\n\n\n\n");
         const auto text = [&](const char *field) { return book[field].text(); };
-        const qint64 left = text("final2").toLongLong() - text("nowcount2").toLongLong();
+        const qint64 left = books.left(InvoiceKind::Roll);
         m_book->setText(QStringList{text("tradeno"), text("brecpmoth") + " ~ " + text("erecpmoth"),
                                     text("rphead2") + text("init2") + " ~ " + text("final2"),
                                     left > 0 ? books.next(InvoiceKind::Roll) : "已用完",
-                                    QString::number(qMax(left, qint64(0)))}
+                                    QString::number(left)}
                             .join('\n'));
     }
 

@@ -50,12 +50,12 @@ public:
         m_grid->setState(Editing::Changing);
         m_view = m_grid->findChild<QTableView *>();
         connect(m_view->horizontalHeader(), &QHeaderView::sectionDoubleClicked, this, [this](int column) {
-            if (column == 0) tickAll();
+            if (column == 0) m_grid->tickAll("selmk");
         });
 
         const auto load = [this] { attempt(desk.shop, [this] { this->load(); }); };
         listButtons->add("資料代入(&L)", "&Load", load)->setObjectName("load");
-        listButtons->add("全選(&A)", "&All", [this] { tickAll(); })->setObjectName("all");
+        listButtons->add("全選(&A)", "&All", [this] { m_grid->tickAll("selmk"); })->setObjectName("all");
         listButtons->add("清除(&R)", "Clea&r", [this] { m_grid->setLines({}); })->setObjectName("clear");
         listButtons->stretch();
         addPagingButtons(*listButtons, m_view);
@@ -88,13 +88,6 @@ private:
         addFields(sales, {"selmk", "done", "problem"});
         for (Row &sale : sales) sale.set("done", sale[voided ? "btransmk" : "transmk"]);
         m_message = voided ? InvoiceMessage::Cancel : InvoiceMessage::Issue;
-        m_grid->setLines(std::move(sales));
-    }
-
-    void tickAll() {
-        Rows sales = m_grid->lines();
-        const bool ticked = !sales.empty() && !sales.front()["selmk"].on();
-        for (Row &sale : sales) sale.set("selmk", ticked);
         m_grid->setLines(std::move(sales));
     }
 

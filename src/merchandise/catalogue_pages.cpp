@@ -27,7 +27,7 @@ void addCataloguePages(WindowTable &windows) {
                                  .list = {{"設定編號", "thno", 10}, {"設定名稱", "thname", 12}},
                                  .query = "posgsfmt",
                                  .keyMissing = "S設定編號未輸入",
-                                 .keypad = KeypadSpec{},
+                                 .keypad = KeypadSpec{.target = KeypadSpec::Focus},
                                  .start = "thname",
                                  .adjustment = {"商品目錄設定系統調整劃面"},
                              });

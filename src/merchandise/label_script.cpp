@@ -5,9 +5,39 @@
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
 #include <QJSEngine>
+#include <QLocale>
 #include <QRegularExpression>
 
 namespace {
+using Arguments = std::vector<MakerLibrary::Argument>;
+
+/// What a script hands over, as the function takes it. A library would read a number in the place of a text
+/// as an address, and a missing argument from wherever it may be.
+Arguments argumentsFor(const QString &function, const QString &parameters, const QVariantList &values) {
+    if (values.size() != parameters.size())
+        throw ScriptError(QString("%1: 須有%2個參數").arg(function).arg(parameters.size()));
+    Arguments arguments;
+    for (const QVariant &value : values) {
+        const bool wantsText = parameters[qsizetype(arguments.size())] == u't';
+        const int type = value.typeId();
+        const QString written = type == QMetaType::Double
+                                    ? QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest)
+                                    : value.toString();
+        bool whole = false;
+        const int number = written.toInt(&whole);
+        if ((type != QMetaType::QString && type != QMetaType::Int && type != QMetaType::Double) ||
+            !(wantsText || whole))
+            throw ScriptError(
+                QString("%1: 第%2個參數須為%3")
+                    .arg(function, QString::number(arguments.size() + 1), wantsText ? "文字" : "整數"));
+        if (wantsText)
+            arguments.emplace_back(written);
+        else
+            arguments.emplace_back(number);
+    }
+    return arguments;
+}
+
 /// The printer's library as a script sees it. It is loaded with the first call.
 class ScriptPrinter : public QObject {
     Q_OBJECT
@@ -18,15 +48,9 @@ public:
         , m_name(library)
         , m_printer(printer) {}
 
-    Q_INVOKABLE int call(const QString &function, const QVariantList &values) try {
+    Q_INVOKABLE int call(const QString &function, const QString &parameters, const QVariantList &values) try {
+        const Arguments arguments = argumentsFor(function, parameters, values);
         checkTarget(function, values);
-        std::vector<MakerLibrary::Argument> arguments;
-        for (const QVariant &value : values) {
-            if (value.typeId() == QMetaType::QString)
-                arguments.emplace_back(value.toString());
-            else
-                arguments.emplace_back(value.toInt());
-        }
         if (!m_library) m_library = m_devices.openLibrary(m_name);
         return m_library->call(function.toLatin1(), arguments);
     } catch (const std::exception &error) { // must not fly through the engine
@@ -39,11 +63,10 @@ private:
     void checkTarget(const QString &function, const QVariantList &values) const {
         static const QRegularExpression printFileOrAddress(R"(\A([\w-]+\.prn|[\d.:]*)\z)"),
             port(R"(\A(?i:(LPT|COM)\d+:?|USB\d*|\d+)\z)");
-        const auto isText = [&](int at) { return values.value(at).typeId() == QMetaType::QString; };
         const QString first = values.value(0).toString(), second = values.value(1).toString();
-        if (function == "A_CreatePrn" && !(isText(1) && printFileOrAddress.match(second).hasMatch()))
+        if (function == "A_CreatePrn" && !printFileOrAddress.match(second).hasMatch())
             throw ScriptError("A_CreatePrn: 檔名須為 NAME.prn,不含資料夾");
-        if (function == "openport" && !(isText(0) && (first == m_printer || port.match(first).hasMatch())))
+        if (function == "openport" && first != m_printer && !port.match(first).hasMatch())
             throw ScriptError("openport: 須為設定的條碼印表機,或 LPT1、COM1、USB 這類連接埠");
     }
 
@@ -81,9 +104,10 @@ void runLabelScript(const Shop &shop, const QString &file, const Row &choice, co
     const LabelLibrary library = labelLibrary(labels.method);
     const QJSValue printer =
         engine.newQObject(new ScriptPrinter(shop.devices, library.name, labels.printer, &engine));
-    const QJSValue bind = engine.evaluate("(printer, name) => (...values) => printer.call(name, values)");
-    for (const QString &function : library.functions)
-        engine.globalObject().setProperty(function, bind.call({printer, function}));
+    const QJSValue bind = engine.evaluate(
+        "(printer, name, parameters) => (...values) => printer.call(name, parameters, values)");
+    for (const auto &[name, parameters] : library.functions)
+        engine.globalObject().setProperty(name, bind.call({printer, name, parameters}));
     runScript(engine, readScript(file), file, std::chrono::seconds(60));
 }
 

@@ -1,3 +1,4 @@
+#include "framework/forms/field_extras.h"
 #include "framework/kinds/help_buttons.h"
 #include "framework/kinds/module_menu.h"
 #include "trade/serials.h"
@@ -65,14 +66,6 @@ void startAdding(RecordWindow &window) {
     if (const SerialLink *link = openedBy(window)) window.form().focusOn(link->party);
 }
 
-void offerToday(RecordWindow &window) {
-    QObject::connect(&window.form(), &Form::entered, &window, [&window](const QString &column) {
-        if (column == "datadate" && window.state() != Editing::Browsing &&
-            window.form().typed("datadate").isEmpty())
-            window.form().setValue("datadate", window.shop().clock.today());
-    });
-}
-
 /// Other programs write 1900 for no date.
 bool clearOldDates(RecordWindow &, Row &unit) {
     for (const char *day : {"indate", "outdate"})
@@ -98,26 +91,28 @@ std::vector<RecordButton> buttons() {
 
 /// 產品序號: one record for each unit, from its purchase to its sale and the end of its warranty.
 void addSerialRegister(WindowTable &windows) {
-    addRecordWindow(windows,
-                    {
-                        .name = "pdsn",
-                        .title = "產品序號建立管理系統",
-                        .table = "pdsn",
-                        .key = "sno",
-                        .fields = fields(),
-                        .list = {{"商品序號", "sno", 13}, {"商品代號", "goodno", 9}},
-                        .query = "pdsnsfmt",
-                        .print = "ppdsn",
-                        .browse = "lookpdsnbrs",
-                        .keyMissing = "W序號不可為空白",
-                        .buttons = buttons(),
-                        .opened = offerToday,
-                        .fresh = preset,
-                        .adding = startAdding,
-                        .shown = [](RecordWindow &window, const Row &) { showNames(window); },
-                        .filled = [](RecordWindow &window, const std::string &) { showNames(window); },
-                        .beforeSave = clearOldDates,
-                    });
+    addRecordWindow(
+        windows,
+        {
+            .name = "pdsn",
+            .title = "產品序號建立管理系統",
+            .table = "pdsn",
+            .key = "sno",
+            .fields = fields(),
+            .list = {{"商品序號", "sno", 13}, {"商品代號", "goodno", 9}},
+            .query = "pdsnsfmt",
+            .print = "ppdsn",
+            .browse = "lookpdsnbrs",
+            .keyMissing = "W序號不可為空白",
+            .buttons = buttons(),
+            .opened =
+                [](RecordWindow &window) { offerToday(window.form(), window.shop().clock, "datadate"); },
+            .fresh = preset,
+            .adding = startAdding,
+            .shown = [](RecordWindow &window, const Row &) { showNames(window); },
+            .filled = [](RecordWindow &window, const std::string &) { showNames(window); },
+            .beforeSave = clearOldDates,
+        });
     addModuleMenu(windows, {.name = "pdsnmodule",
                             .title = "序號精靈功能選擇視窗",
                             .entries = {settingsEntry("序號精靈參數設定", 15),

@@ -139,6 +139,11 @@ bool readImportFile(const QString &file, const FileFormat &format,
             return true;
         if (std::exchange(titles, false)) return true;
         take(line);
+        if (const int cells = int(line.cells.size());
+            format.kind == FileFormat::Csv && cells < format.columns)
+            line.refuse(
+                cells,
+                text("缺少此欄,每行須有%1欄", "it is missing: each line needs %1").arg(format.columns));
         return ++lines % 500 != 0 || !going || going(part);
     };
     const auto row = [&](int number, QStringList cells, double part) {

@@ -19,6 +19,7 @@ struct FileFormat {
     Kind kind = Csv;
     bool titles = false;          ///< the first line is skipped
     std::vector<int> widths = {}; ///< of Fixed columns, in bytes of Big5; none: the line is one cell
+    int columns = 0;              ///< a Csv line with fewer is refused
 };
 
 /// One line of such a file.

@@ -28,10 +28,10 @@ schema::Field RecordImport::inFile(const schema::Field &field) {
     }
 }
 
-std::vector<int> RecordImport::widths() const {
+FileFormat RecordImport::format(FileFormat::Kind kind) const {
     std::vector<int> widths;
     for (const schema::Field &field : m_fields) widths.push_back(inFile(field).width);
-    return widths;
+    return {kind, kind == FileFormat::Csv, widths, int(m_fields.size())};
 }
 
 std::optional<QString> RecordImport::take(const FileLine &line) {

@@ -11,7 +11,9 @@ public:
 
     /// How a file holds a field: a memo as a text of 250, a whole number in 4 places, a date in 8.
     static schema::Field inFile(const schema::Field &field);
-    std::vector<int> widths() const; ///< of the columns of a Fixed file
+    /// How a file of this kind is read. A Csv has titles, and each of its lines must have all columns: a
+    /// missing one would empty that field of a record that is replaced.
+    FileFormat format(FileFormat::Kind kind) const;
 
     /// Gives the key, or nothing for a record that was left alone. Only inside write().
     std::optional<QString> take(const FileLine &line);

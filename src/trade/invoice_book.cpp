@@ -39,8 +39,8 @@ void tidy(Row &book) {
     book.set("nowcount3", digits(counter.isEmpty() ? unusedCounter(range) : counter.toLongLong()));
 }
 
-const std::string rangeFields[] = {"rphead", "init", "final",
-                                   "nowcount"}; ///< each with 3 and with 2 behind it
+/// A book has each of these fields twice, with a 3 and with a 2 behind the name.
+const std::string rangeFields[] = {"rphead", "init", "final", "nowcount"};
 
 QString noBook(const Settings &settings) {
     const QString key = settings.text(Setting::inv_current_roll);
@@ -103,6 +103,13 @@ QString InvoiceBooks::next(InvoiceKind kind) const {
     if (!book) return {};
     const Range range = rangeOf(book, kind);
     return range.invoice(range.issued + 1);
+}
+
+qint64 InvoiceBooks::left(InvoiceKind kind) const {
+    const Row book = current();
+    if (!book) return 0;
+    const Range range = rangeOf(book, kind);
+    return qMax(range.last - range.issued, qint64(0));
 }
 
 /// The book and range that numbers would come from, or why they can't.

@@ -37,6 +37,8 @@ public:
     Row current() const;
     /// The number that would come next; empty without a book.
     QString next(InvoiceKind kind) const;
+    /// How many numbers the book in use can still issue.
+    qint64 left(InvoiceKind kind) const;
     /// Why so many numbers can't be issued on that day, in words for the user.
     std::optional<QString> refusal(InvoiceKind kind, QDate day, int count) const;
     /// The next numbers of the book in use: all of them, or none and a Refusal.

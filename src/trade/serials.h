@@ -4,9 +4,8 @@
 /// How the serial numbers of a batch follow from its first one.
 struct SerialCount {
     qint64 count = 0;
-    int position =
-        0;          ///< of the running number's first digit, counted from the right; the last character is 1
-    int digits = 0; ///< of the running number; 0: all from there on
+    int position = 0; ///< of the running number's first digit; the last character is 1
+    int digits = 0;   ///< of the running number; 0: all from there on
     bool down = false;
 };
 

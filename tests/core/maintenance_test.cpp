@@ -65,8 +65,12 @@ TEST_F(MaintenanceTest, TakesOverTheTableFilesOfAnOlderProgram) {
     write("OUTP.DBF", "outp",
           {Row{{"tradeno", "S00002"}, {"rem", "first"}}, Row{{"tradeno", "S00001"}},
            Row{{"tradeno", "S00002"}}});
+    write("../GEAN13.DBF", "gean13", {Row{{"eanno", "200000000041"}}});
+    write("../STOCK.DBF", "stock", {Row{{"stno", "stray"}}});
     EXPECT_EQ(maintenance::removeDuplicateSales(old), 1);
     upgrade(old);
+    EXPECT_TRUE(shop.store.find("gean13", "eanno", "200000000041"));
+    EXPECT_FALSE(shop.store.find("stock", "stno", "stray"));
     EXPECT_EQ(shop.store.find("goods", "goodno", "B01")["goodname"].text(), "珍珠奶茶");
     EXPECT_EQ(goods(), 1);
     const Rows sales = shop.store.read("SELECT * FROM outp ORDER BY id");

@@ -1,24 +1,16 @@
 #pragma once
-#include "all_windows.h"
-#include "devices/printers.h"
-#include "support/output_of.h"
-#include "support/test_desk.h"
+#include "support/whole_program.h"
 #include "trade/ledger.h"
 #include "trade/sample.h"
-#include <QAbstractButton>
-#include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QPrinter>
 
 /// The sample shop with all its windows, prepayments switched on, and papers that can be read back.
-struct MemberTest : testing::Test, TestDesk {
+struct MemberTest : WholeProgram {
     MemberTest() {
-        windows = allWindows();
         loadSample(shop);
         shop.settings.set(Setting::sys_qty_decimals, "0"); // points are written as quantities
         shop.session.user = "S01";
         shop.settings.set(Setting::pre_enabled, true);
-        shop.settings.set(Setting::sys_qty_decimals, 0);
         shop.settings.set(Setting::num_points_mode, '0');
         shop.settings.set(Setting::num_prepay_mode, '0');
         shop.devices.openPrinter = [this](const QString &, const QString &title) {
@@ -31,14 +23,6 @@ struct MemberTest : testing::Test, TestDesk {
         return balanceOf(shop.store, Balance::Points, customer).text() + ' ' +
                balanceOf(shop.store, Balance::Prepaid, customer).text();
     }
-    /// Opens a window, works in it and closes it.
-    void in(const char *name, const std::function<void(QWidget &)> &work, const Values &arguments = {}) {
-        inDialog([&](QWidget &window) {
-            work(window);
-            static_cast<QDialog &>(window).done(0);
-        });
-        desk.open(name, arguments);
-    }
     /// Types over what a field holds.
     static void fill(QWidget &window, const char *field, const QString &text) {
         if (auto *memo = window.findChild<QPlainTextEdit *>(field)) return memo->setPlainText(text);
@@ -46,12 +30,6 @@ struct MemberTest : testing::Test, TestDesk {
         ASSERT_TRUE(line && !line->isReadOnly()) << field;
         line->selectAll();
         line->insert(text);
-    }
-    static QString shown(QWidget &window, const char *field) {
-        return window.findChild<QLineEdit *>(field)->text();
-    }
-    static void click(QWidget &window, const char *button) {
-        window.findChild<QAbstractButton *>(button)->click();
     }
 
     /// The words of all that was printed since the last call.

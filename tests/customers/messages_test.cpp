@@ -115,6 +115,8 @@ TEST_F(Messaging, OneMailGoesThroughTheMailProgramOrTheServer) {
         click(window, "SCMDBTN1");
         EXPECT_EQ(shop.messages.last(), "W系統的資料檔與設定檔不可作為附件");
         fill(window, "attachment", offer.fileName());
+        fill(window, "attention", "王經理");
+        fill(window, "body", "報價如附件");
         shop.messages.asked.clear();
         click(window, "SCMDBTN1");
     };
@@ -127,6 +129,7 @@ TEST_F(Messaging, OneMailGoesThroughTheMailProgramOrTheServer) {
 
     shop.settings.set(Setting::mail_show_dialog, false);
     in("addmail", write, customer);
+    EXPECT_EQ(shop.devices.mails.at(0).body, "ATTN. 王經理\n\n報價如附件");
     EXPECT_EQ(mailed(), "a@x.tw");
     shop.settings.setNamed("smtphost", "");
     in("addmail", write, customer);

@@ -5,7 +5,6 @@
 using BookMasterTest = InvoiceDesk;
 
 TEST_F(BookMasterTest, AddsABookThatIssuesFromItsFirstNumber) {
-    shop.settings.set(Setting::ui_no_continue_after_save, true);
     shop.settings.set(Setting::einv_roll_fetch, true);
     in("recpseq", [&](QWidget &window) {
         click(window, "newbtn");
@@ -41,6 +40,20 @@ TEST_F(BookMasterTest, AddsABookThatIssuesFromItsFirstNumber) {
     books.use("000002");
     EXPECT_EQ(books.take(InvoiceKind::Roll, QDate(2026, 6, 30), 1), QStringList("EF30000000"));
     EXPECT_EQ(count("rphitem"), 4);
+}
+
+TEST_F(BookMasterTest, ShowsTheCounterOfTheEInvoicesAndNeverSetsItBack) {
+    InvoiceBooks books(shop);
+    books.buy({"AB", "1", "50"});
+    books.take(InvoiceKind::Roll, shop.clock.today(), 7);
+    in("recpseq", [&](QWidget &window) {
+        EXPECT_EQ(shown(window, "nowcount3") + ' ' + shown(window, "nowcount2"), "00000000 00000007");
+        click(window, "editbtn");
+        put(window, "final3", "99");
+        books.take(InvoiceKind::Roll, shop.clock.today(), 1); // a till sells meanwhile
+        click(window, "savebtn");
+        EXPECT_EQ(shown(window, "final3") + ' ' + shown(window, "nowcount2"), "00000099 00000008");
+    });
 }
 
 TEST_F(BookMasterTest, ImportsTheTracksOfOnePeriodWholeOrNotAtAll) {

@@ -1,19 +1,13 @@
 #include "framework/widgets/window_care.h"
-#include "invoice/window_list.h"
-#include "support/test_desk.h"
+#include "invoice_desk.h"
 #include "trade/invoice_book.h"
-#include <QLineEdit>
+#include <QLabel>
 
 namespace {
-struct BookWindowTest : testing::Test, TestDesk {
+struct BookWindowTest : InvoiceDesk {
     BookWindowTest() {
         care.scannerPause = 0;
         qApp->installEventFilter(&care);
-        addInvoiceWindows(windows);
-        shop.add("company", {{"titleno", "01"}});
-    }
-    void click(QWidget &window, const char *name) {
-        QTest::mouseClick(window.findChild<QWidget *>(name), Qt::LeftButton);
     }
     WindowCare care;
     InvoiceBooks books{shop};
@@ -55,6 +49,35 @@ TEST_F(BookWindowTest, SwitchesAndAdjustsTheBookInUse) {
     });
     desk.open("recpall", {"二聯"});
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000051");
+}
+
+TEST_F(BookWindowTest, ATouchOffersTheOpenBooksAndTheSearchAll) {
+    books.buy({"AB", "1", "1"});
+    books.take(InvoiceKind::Roll, shop.clock.today(), 1);
+    books.buy({"CD", "1", "100"});
+    const auto listed = [](const char *books) {
+        inDialog([=](QWidget &list) {
+            EXPECT_EQ(column(list, 0), books);
+            press(list, Qt::Key_Return);
+        });
+    };
+    in("recpseqset",
+       [&](QWidget &window) {
+           listed("000001|000002");
+           click(window, "tradeno_search");
+           listed("000002");
+           QTest::mouseClick(form(window).editor("tradeno"), Qt::LeftButton);
+           EXPECT_EQ(shown(window, "tradeno"), "000002");
+       },
+       {"1"});
+}
+
+TEST_F(BookWindowTest, WhatIsLeftCountsTheNumbersOfBothRanges) {
+    books.buy({"AB", "1", "50"});
+    sell("S1", books.take(InvoiceKind::ThreePartForm, shop.clock.today(), 10).last());
+    in("recpall", [](QWidget &window) {
+        EXPECT_TRUE(window.findChild<QLabel *>("book")->text().endsWith("AB00000011\n40"));
+    });
 }
 
 TEST_F(BookWindowTest, TheOnlineServiceFillsTheNumbersIn) {

@@ -83,7 +83,13 @@ TEST_F(CarrierTest, TheSearchListsWhatHoldsBothTexts) {
 }
 
 TEST_F(CarrierTest, TheImportReplacesAllCodesOrNone) {
-    const QString head = "序號,名稱,捐贈碼,簡稱,統編,縣市\r\n";
+    // In the form of the tax authority's list. The second byte of 會 is '|' in Big5, and that of 功 a
+    // backslash.
+    const QString head = "序號,名稱,捐贈碼,簡稱,統編,縣市\r\n",
+                  list = "1,\"愛心協會,北區\",=\"0123\",愛心,=\"00000001\",臺北市\r\n"
+                         "2,財團法人好鄰居基金會,=\"7654321\",,=\"10000002\",新北市\r\n"
+                         "3," +
+                         QString("長").repeated(51) + ",=\"555\",成功,=\"\",臺南市\r\n";
     in("loveimport", [&](QWidget &window) {
         const auto import = [&](const QString &lines) {
             form(window).setValue("file", fileWith(big5::encode(QString(head + lines))));
@@ -93,26 +99,16 @@ TEST_F(CarrierTest, TheImportReplacesAllCodesOrNone) {
         picture(window, "loveimport");
         EXPECT_EQ(import("just some words\r\n"), "S 檔案內沒有愛心碼,資料未匯入");
         EXPECT_EQ(count("lovecode"), 2);
-        EXPECT_EQ(import("1,\"愛心協會,北區\",=\"0123\",愛心,=\"04140854\",臺北市\r\n"), "S 匯入完成");
+        EXPECT_EQ(import(list), "S 匯入完成");
     });
-    const Rows codes = shop.store.read("SELECT lovenamec, loveid, shortname, vat, cityname FROM lovecode");
-    ASSERT_EQ(codes.size(), 1u);
-    QStringList cells;
-    for (int i = 0; i < codes[0].size(); ++i) cells << codes[0].at(i).text();
-    EXPECT_EQ(cells.join('|'), "愛心協會,北區|0123|愛心|04140854|臺北市");
-}
-
-TEST_F(CarrierTest, ImportsTheMinistrysOwnList) {
-    const QString list = qEnvironmentVariable("DONATION_CODES");
-    if (list.isEmpty()) GTEST_SKIP() << "DONATION_CODES names no downloaded list";
-    in("loveimport", [&](QWidget &window) {
-        form(window).setValue("file", list);
-        click(window, "import");
-    });
-    EXPECT_EQ(shop.messages.last(), "S 匯入完成");
-    QFile file(list);
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    EXPECT_EQ(count("lovecode"), file.readAll().trimmed().count('\n'));
-    EXPECT_FALSE(
-        shop.store.readOne("SELECT id FROM lovecode WHERE loveid = '' OR loveid || vat GLOB '*[^0-9]*'"));
+    QStringList stored;
+    for (const Row &code :
+         shop.store.read("SELECT lovenamec, loveid, shortname, vat, cityname FROM lovecode ORDER BY id")) {
+        QStringList cells;
+        for (int i = 0; i < code.size(); ++i) cells << code.at(i).text();
+        stored << cells.join('|');
+    }
+    EXPECT_EQ(stored, (QStringList{"愛心協會,北區|0123|愛心|00000001|臺北市",
+                                   "財團法人好鄰居基金會|7654321||10000002|新北市",
+                                   QString("長").repeated(50) + "|555|成功||臺南市"}));
 }

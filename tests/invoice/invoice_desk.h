@@ -1,29 +1,15 @@
 #pragma once
 #include "framework/forms/form.h"
-#include "invoice/window_list.h"
-#include "support/test_desk.h"
-#include <QAbstractButton>
+#include "support/whole_program.h"
 #include <QTableView>
 
-/// A shop with a company and the windows of the invoices.
-struct InvoiceDesk : testing::Test, TestDesk {
+/// A shop with a company, and sales with invoices.
+struct InvoiceDesk : WholeProgram {
     InvoiceDesk() {
-        addInvoiceWindows(windows);
         shop.settings.set(Setting::sys_amount_decimals, "0");
         shop.add("company", {{"titleno", "01"}, {"titlename", "好味餅店"}, {"idno", "04595257"}});
     }
 
-    /// Opens a window, works in it and closes it.
-    void in(const char *name, const std::function<void(QWidget &)> &work) {
-        inDialog([&](QWidget &window) {
-            work(window);
-            static_cast<QDialog &>(window).done(0);
-        });
-        desk.open(name);
-    }
-    static void click(QWidget &window, const char *button) {
-        window.findChild<QAbstractButton *>(button)->click();
-    }
     static Form &form(QWidget &window) { return *window.findChild<Form *>(); }
     static QTableView &grid(QWidget &window) { return *window.findChild<QTableView *>(); }
     /// What one column of the window's list shows, from top to bottom.

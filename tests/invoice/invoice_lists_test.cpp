@@ -1,24 +1,12 @@
-#include "devices/printers.h"
 #include "invoice_desk.h"
-#include "support/output_of.h"
 #include "trade/invoice_book.h"
-#include <QPrinter>
 
 namespace {
 struct InvoiceListsTest : InvoiceDesk {
-    const QDir papers{shop.folder.filePath("pdf")};
-
-    InvoiceListsTest() {
-        shop.devices.openPrinter = openPrinter;
-        shop.devices.reportPrinter.name = "file:" + papers.path();
-    }
     /// The pages that the window prints, with single blanks between their words.
     QStringList printed(QWidget &window) {
         click(window, "prtbtn");
-        const QString file = papers.filePath(window.windowTitle() + ".pdf");
-        if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
-            QFile::copy(file, folder + '/' + window.objectName() + ".pdf");
-        QStringList pages = textOfPdf(file).split('\f', Qt::SkipEmptyParts);
+        QStringList pages = WholeProgram::printed(window.windowTitle()).split('\f', Qt::SkipEmptyParts);
         for (QString &page : pages) page = page.simplified();
         return pages;
     }
@@ -81,6 +69,26 @@ TEST_F(InvoiceListsTest, TheTwoPartListHasAPageForEachTrack) {
         click(window, "prtbtn");
         EXPECT_EQ(shop.messages.last(), "S 輸入查詢月份不正確,請檢查");
     });
+}
+
+TEST_F(InvoiceListsTest, TheTwoPartListShowsItsOwnDecimalsButRoundsTaxAsTheShopDoes) {
+    sell("S1", "AB00000001", {{"tamount", 100}, {"taxamount", 100}}); // which hold a tax of 4.76
+    const struct {
+        char own;
+        const char *shops, *line;
+    } cases[] = {{'0', "0", "100 100 0 5"},
+                 {'1', "0", "100.00 100.00 0.00 5.00"},
+                 {'1', "1", "100.00 100.00 0.00 4.80"}};
+    shop.settings.set(Setting::sys_amount_decimals_custom, "2");
+    for (const auto &c : cases) {
+        shop.settings.set(Setting::sys_amount_decimals_custom_on, c.own);
+        shop.settings.set(Setting::sys_amount_decimals, c.shops);
+        in("precplista", [&](QWidget &window) {
+            const QString page = printed(window).value(0);
+            EXPECT_HOLDS(page, QString("AB00000001 AB00000001 ") + c.line + " 17");
+            EXPECT_HOLDS(page, QString("本月總計 ") + c.line);
+        });
+    }
 }
 
 TEST_F(InvoiceListsTest, PrintsTheBlankRanges) {

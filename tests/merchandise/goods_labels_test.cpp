@@ -240,6 +240,44 @@ TEST_F(GoodsLabelsTest, AnOwnScriptTakesThePlaceOfTheList) {
     EXPECT_EQ(shop.devices.calls, (QStringList{"openport(P1)", "printlabel(A, 7)"}));
 }
 
+TEST_F(GoodsLabelsTest, AScriptsArgumentsReachTheLibraryInItsTypesOrNotAtAll) {
+    use(4);
+    shop.devices.openLibrary = [this](const QString &) {
+        struct Typed : MakerLibrary {
+            explicit Typed(QStringList &calls) : calls(calls) {}
+            int call(const char *, const std::vector<Argument> &arguments) override {
+                QStringList texts;
+                for (const Argument &each : arguments)
+                    texts << (each.index() == 0 ? QString::number(std::get<int>(each))
+                                                : '"' + std::get<QString>(each) + '"');
+                calls << texts.join(u' ');
+                return 0;
+            }
+            QStringList &calls;
+        };
+        return std::make_unique<Typed>(shop.devices.calls);
+    };
+    const struct {
+        const char *script, *called, *told;
+    } cases[] = {
+        {"ecTextOut('26', 94, 56 / 2, 'Arial', 1200000.5)", R"(26 94 28 "Arial" "1200000.5")", ""},
+        {"ecTextOut(26, 94, 28, 'Arial', 4710000000000)", R"(26 94 28 "Arial" "4710000000000")", ""},
+        {"ecTextOut(26, 94, 28, 'Arial')", "", "ecTextOut: 須有5個參數"},
+        {"endjob(1)", "", "endjob: 須有0個參數"},
+        {"ecTextOut(26, 'Arial', 28, 'a', 'b')", "", "第2個參數須為整數"},
+        {"ecTextOut(26, 94, 2.5, 'a', 'b')", "", "第3個參數須為整數"},
+        {"sendcommand(rows[0].misspelt)", "", "第1個參數須為文字"},
+    };
+    for (const auto &c : cases) {
+        write("prg/plabelset.js", c.script);
+        shop.devices.calls.clear();
+        shop.messages.asked.clear();
+        in("plabelg2", [](QWidget &window) { click(window, "條碼列印"); });
+        EXPECT_EQ(shop.devices.calls.join(u'|'), c.called) << c.script;
+        EXPECT_TRUE(shop.messages.asked.join(u'|').contains(c.told)) << c.script;
+    }
+}
+
 TEST_F(GoodsLabelsTest, AScriptWritesOnlyPrintFilesThroughTheLibrary) {
     use(3);
     shop.devices.libraries = {"WINPPLA.dll"};
@@ -253,7 +291,7 @@ TEST_F(GoodsLabelsTest, AScriptOpensOnlyTheShopsPrinterOrAPort) {
     use(6);
     shop.devices.libraries = {"tsclib.dll"};
     write("prg/plabelset.js",
-          "for (const port of ['sysinit.ovl', '/dev/sda', 'USB/../a', 'P2', 6, 'P1', 'lpt1:', '6'])\n"
+          "for (const port of ['sysinit.ovl', '/dev/sda', 'USB/../a', 'P2', 'P1', 'lpt1:', '6'])\n"
           "    try { openport(port); } catch (refused) {}");
     in("plabelg2", [](QWidget &window) { click(window, "條碼列印"); });
     EXPECT_EQ(shop.devices.calls, (QStringList{"openport(P1)", "openport(lpt1:)", "openport(6)"}));

@@ -18,7 +18,7 @@ struct ImportFileTest : testing::Test {
         RecordImport goods(shop.store, "goods", fields, replace);
         try {
             shop.store.write([&] {
-                readImportFile(fileOf(bytes), {kind, kind == FileFormat::Csv, goods.widths()},
+                readImportFile(fileOf(bytes), goods.format(kind),
                                [&](const FileLine &line) { goods.take(line); });
             });
         } catch (const ImportError &error) {
@@ -81,6 +81,7 @@ TEST_F(ImportFileTest, NamesWhatIsWrongAndStoresNothing) {
         {good + "B,,4710000000019", "第4行第3欄：「4710000000019」數字太大"},
         {good + "B,,1,明天", "第4行第4欄：「明天」不是日期"},
         {good + "B,,1,,1.5", "第4行第5欄：「1.5」不是整數"},
+        {good + "B,name,1", "第4行第4欄：缺少此欄,每行須有5欄"},
         {good + "B,\"open\n", "第4行的引號沒有結束"},
         {good + "B,\xA4\n", "第4行有無法辨識的字"},
         {"title\r\n\r\n", "沒有可匯入的資料"},

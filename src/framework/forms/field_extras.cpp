@@ -1,6 +1,7 @@
 #include "framework/forms/field_extras.h"
 #include "core/devices.h"
 #include "core/outside_program.h"
+#include "framework/forms/form.h"
 #include "framework/forms/picture_box.h"
 #include <QBoxLayout>
 #include <QEvent>
@@ -64,4 +65,11 @@ void addExtras(const Shop &shop, const FormField &field, QWidget *editor, QBoxLa
     if (auto *line = qobject_cast<QLineEdit *>(editor); line && field.slides)
         row->addWidget(new Slider(line, field.limits.value()), 3);
     if (auto *picture = qobject_cast<PictureBox *>(editor); picture && field.embeds) picture->embed();
+}
+
+void offerToday(Form &form, const Clock &clock, const char *column) {
+    QObject::connect(&form, &Form::entered, &form, [&form, &clock, column](const QString &entered) {
+        if (entered == column && form.state() != Editing::Browsing && form.typed(column).isEmpty())
+            form.setValue(column, clock.today());
+    });
 }

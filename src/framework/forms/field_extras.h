@@ -10,3 +10,6 @@ void switchKeyboard(const Shop &shop, const FormField &field, QWidget *editor);
 /// What only few fields of a form have: a slider, the switch of the keyboard, an embedded photo. `row` holds
 /// the editor.
 void addExtras(const Shop &shop, const FormField &field, QWidget *editor, QBoxLayout *row);
+
+/// A date of the form takes today's when the user enters it empty.
+void offerToday(Form &form, const Clock &clock, const char *column);

@@ -80,7 +80,7 @@ void Keypad::serve(const QString &column) {
     if (!takesText || editor->property("readOnly").toBool()) return;
     m_column = column.toStdString();
     const auto field = std::ranges::find(m_form.fields(), m_column, &FormField::column);
-    m_caption = field->phrasesOf();
+    m_caption = field->caption.trimmed();
     if (!m_entry) return;
     const QString typed = m_form.typed(m_column);
     m_entry->setEchoMode(field->kind == FormField::Secret ? QLineEdit::Password : QLineEdit::Normal);

@@ -97,6 +97,13 @@ int LineGrid::current() const { return m_view->currentIndex().row(); }
 
 void LineGrid::setLine(int at, const Row &line) { m_model->change(at, line); }
 
+void LineGrid::tickAll(const std::string &column) {
+    Rows all = lines();
+    const bool ticked = !all.empty() && !all.front()[column].on();
+    for (Row &line : all) line.set(column, ticked);
+    setLines(std::move(all));
+}
+
 void LineGrid::setState(Editing state) {
     m_model->editing = state != Editing::Browsing;
     for (QWidget *button : m_buttons) button->setVisible(m_model->editing && !m_spec.fixed);

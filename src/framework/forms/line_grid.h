@@ -48,6 +48,8 @@ public:
     void setLines(Rows lines);
     int current() const; ///< line with the mark, -1 when there is none
     void setLine(int at, const Row &line);
+    /// Ticks this column in all lines, or in none when the first line is ticked.
+    void tickAll(const std::string &column);
     void setState(Editing state);
     void startTyping(); ///< in the first cell; an empty document gets its first line
     /// Takes over the cell that is still being typed. False when it can't be taken, which the user was told.

@@ -125,7 +125,7 @@ void store(const RecordImportSpec &spec, const std::vector<std::string> &fields,
     RecordImport records(shop.store, spec.table, fields, run.chosen["replace"].on());
     const FileFormat::Kind kind = kinds[run.chosen["kind"].integer()];
     shop.store.write([&] {
-        run.read({kind, kind == FileFormat::Csv, records.widths()}, [&](const FileLine &line) {
+        run.read(records.format(kind), [&](const FileLine &line) {
             if (const auto key = records.take(line); key && spec.stored) spec.stored(shop, *key, fields);
         });
     });

@@ -15,7 +15,8 @@ struct KeypadTest : testing::Test, TestDesk {
         .table = "goods",
         .key = "goodno",
         .fields = {section("基本資料"), key("商品代號", "goodno"), text("商品名稱", "goodname"),
-                   number("標準售價", "listprice"), date("建檔日期", "datadate")},
+                   number("標準售價", "listprice"), date("建檔日期", "datadate"),
+                   text("商品規格", "spec").phrases("備註片語")},
         .list = {{"商品代號", "goodno", 10}, {"商品名稱", "goodname", 20}},
         .keypad = KeypadSpec{.words = {"中班", "晚班", "夜班"}},
     };
@@ -65,6 +66,17 @@ TEST_F(KeypadTest, ARecordIsMadeByTouchAlone) {
     EXPECT_EQ(stored["listprice"].number().text(), "12.5");
     EXPECT_EQ(stored["datadate"].date(), QDate(2026, 3, 16));
     EXPECT_FALSE(entry().isVisible());
+}
+
+TEST_F(KeypadTest, ThePhrasesAreThoseOfTheFieldsCaption) {
+    for (const char *list : {"seekphra", "lookphrase"})
+        windows.add(list,
+                    [](const Desk &, const Values &arguments) { return std::optional(arguments.at(1)); });
+    open(KeypadSpec::EntryLine);
+    window->press("newbtn");
+    touchField("spec");
+    touch("片語");
+    EXPECT_EQ(entry().text(), "商品規格");
 }
 
 TEST_F(KeypadTest, LettersStepWithinTheAlphabet) {
