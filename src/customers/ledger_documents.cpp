@@ -1,3 +1,4 @@
+#include "core/lookup.h"
 #include "framework/kinds/query_dialog.h"
 #include "framework/kinds/record_window.h"
 #include "trade/ledger.h"
@@ -126,9 +127,7 @@ RecordSpec pointAdjustments() {
 }
 
 void showContact(RecordWindow &window) {
-    const Value code = window.form().value("ctmno");
-    Row contact = code.isBlank() ? Row() : window.shop().store.find("ctm", "ctmno", code);
-    if (!contact) contact = window.shop().store.blank("ctm");
+    const Row contact = recordOrBlank(window.shop().store, "ctm", "ctmno", window.form().value("ctmno"));
     window.form().show({{"attention", contact["attention"]}, {"mobtel", contact["mobtel"]}});
 }
 

@@ -1,6 +1,7 @@
 #include "customers/prepayment_papers.h"
 #include "base/big5.h"
 #include "core/format.h"
+#include "core/lookup.h"
 #include "devices/invoice_printer.h"
 #include "framework/printing/report_output.h"
 #include "receipts/form_invoice.h"
@@ -72,8 +73,7 @@ void printOnForm(Shop &shop, const SalePaper &paper, const Row &prepayment) {
 }
 
 Row receiptValues(Store &store, const Row &prepayment) {
-    Row customer = prepayment["ctmno"].isBlank() ? Row() : store.find("ctm", "ctmno", prepayment["ctmno"]);
-    if (!customer) customer = store.blank("ctm");
+    const Row customer = recordOrBlank(store, "ctm", "ctmno", prepayment["ctmno"]);
     return {{"lccashino", prepayment["cashino"]},       {"lddatadate", prepayment["datadate"]},
             {"lctradetime", prepayment["tradetime"]},   {"lcctmno", prepayment["ctmno"]},
             {"lcctmname", customer["ctmname"]},         {"lctel1", customer["tel1"]},

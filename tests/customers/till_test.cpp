@@ -27,10 +27,16 @@ struct MemberAtTill : MemberTest {
         press(*till, Qt::Key_C, Qt::AltModifier);
         type(*till, "C0002\r" + goods);
     }
+    /// A key of the sales screen, on whichever page it is.
+    void touch(const char *name) {
+        const auto shows = [this](const char *key) { return till->findChild<QWidget *>(key)->isVisible(); };
+        if (!shows(name)) click(*till, shows("more") ? "more" : "back");
+        click(*till, name);
+    }
     /// Touches a key of the sales screen and works in the window that it opens.
     void key(const char *name, const std::function<void(QWidget &)> &work) {
         inDialog(work);
-        click(*till, name);
+        touch(name);
     }
     /// The rest is paid in cash. Gives the stored sale.
     Row pay(const std::function<void(QWidget &)> &before = {}) {
@@ -116,7 +122,7 @@ TEST_F(MemberAtTill, ADiscountKeepsItsPointsThroughACancelledPayment) {
 TEST_F(MemberAtTill, PointsAreTypedOnlyWhereTheShopWantsIt) {
     openTill();
     serve();
-    click(*till, "Shape46");
+    touch("Shape46");
     EXPECT_EQ(shop.messages.last(), "S 加點不為自行輸入，故無法使用本功能");
     shop.settings.set(Setting::pts_earn_mode, '0');
     for (const char *typed : {"10\r", "30\r"})
@@ -153,7 +159,7 @@ TEST_F(MemberAtTill, TheShopsOwnScriptIsBookedOnceOrNotAtAll) {
 
 TEST_F(MemberAtTill, PaysInAdvanceAndGetsAReceipt) {
     openTill();
-    click(*till, "Shape48");
+    touch("Shape48");
     EXPECT_EQ(shop.messages.last(), "S請選擇客戶代號後方可新增預收!");
     serve("");
     key("Shape48", [&](QWidget &window) {
