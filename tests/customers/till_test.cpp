@@ -63,9 +63,9 @@ struct MemberAtTill : MemberTest {
         shop.store.write(
             [&] { addToBalance(shop.store, Balance::Points, "C0002", Decimal::from(QString(points))); });
     }
-    void writeScript(const char *text) {
+    void writeScript(const char *text, const QString &name = "set_point") {
         shop.folder.mkpath("prg");
-        QFile file(shop.folder.filePath("prg/set_point.js"));
+        QFile file(shop.folder.filePath("prg/" + name + ".js"));
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(text);
     }
@@ -219,6 +219,11 @@ TEST_F(MemberAtTill, ThePrepaymentsInvoiceShowsTheCashOnRollAndForm) {
     for (const QString &part : {last["recpno"].text(), QString("預收款"), QString("1,000")})
         EXPECT_TRUE(holds(form, part));
     EXPECT_FALSE(form.contains("234"));
+
+    settings.set(Setting::inv_std_connection, '1');
+    writeScript("port.write(values.crecpno.slice(2) - values.cnowcount2 + ' ahead');", "udf_recppr3");
+    prepay("10", "0", [](QWidget &window) { click(window, "receipt"); });
+    EXPECT_EQ(shop.devices.takeSent(1), "1 ahead") << "a form knows the counter as it was before its number";
     EXPECT_EQ(shop.messages.asked, QStringList());
 }
 

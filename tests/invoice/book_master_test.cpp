@@ -14,6 +14,7 @@ TEST_F(BookMasterTest, AddsABookThatIssuesFromItsFirstNumber) {
         EXPECT_EQ(shop.messages.last(), "W發票終止號碼不可小於啟始號碼");
         form(window).setValue("final3", "20000049");
         picture(window, "recpseq");
+        EXPECT_LE(window.minimumSizeHint().width(), 1024);
         press(window, Qt::Key_F3);
 
         click(window, "newbtn");

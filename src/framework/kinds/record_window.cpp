@@ -17,6 +17,9 @@
 
 using namespace theme;
 
+/// So many buttons fit beside the title. Of more, and in a document, only those show that can be pressed.
+constexpr size_t roomyButtons = 4;
+
 /// Two buttons with the same key would both be deaf to it, so those of `others` give it up.
 static void takeHotKey(const QToolButton *button, const QWidget *others) {
     const auto *own = button->findChild<QShortcut *>();
@@ -98,7 +101,7 @@ QWidget *RecordWindow::makeTitle() {
     auto *title = new QWidget;
     auto *row = new QHBoxLayout(title);
     row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(px(m_spec.buttons.size() > 5 ? 4 : 8));
+    row->setSpacing(px(m_spec.buttons.size() > roomyButtons ? 4 : 8));
     row->addWidget(label(m_spec.title, "title"));
     row->addStretch();
     for (const RecordButton &each : m_spec.buttons) {
@@ -159,7 +162,7 @@ void RecordWindow::setState(Editing state) {
     if (makesRoom) m_records->hide();
     for (const auto &[button, when] : m_buttons) {
         button->setEnabled(when == RecordButton::Always || (when == RecordButton::Editing) == editing);
-        if (m_lines) button->setVisible(button->isEnabled()); // a document has too many for one row
+        if (m_lines || m_spec.buttons.size() > roomyButtons) button->setVisible(button->isEnabled());
     }
     m_state->setText(state == Editing::Adding     ? text("新增中", "Adding")
                      : state == Editing::Changing ? text("修改中", "Editing")
