@@ -46,7 +46,7 @@ QString invoiceFolder(const Settings &settings, const StoredSale &stored) {
 }
 
 /// What follows a stored sale. Nothing that fails here may leave it on the screen: it would be paid twice.
-void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted, bool listsTax) {
+void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
     const QString number = stored.header["tradeno"].text();
     const auto log = [&](const QString &action) { shop.log.insert(screen, number, "savebtn", action); };
     const QString change = "\n\n找零 " + amountText(shop.settings, stored.header["retcash"].number());
@@ -54,9 +54,8 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted, bool lis
         return shop.messages.msgbox("R" + problem + change) == Answer::Retry;
     };
     const auto print = [&] {
-        auto paper = SalePaper::read(shop, number);
+        const auto paper = SalePaper::read(shop, number);
         if (!paper) return;
-        paper->listsTax = listsTax;
         if (invoiceWanted && getsPaper(stored.header)) {
             log("存檔完-列發票-START");
             tell(shop.messages, printInvoice(shop, *paper, again));
@@ -131,7 +130,7 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     backToOwnKind.dismiss();
     tell(shop.messages, drawer);
     for (const QString &warning : stored->warnings) shop.messages.msgbox(warning);
-    handOver(shop, *stored, prints, sale.listsTax());
+    handOver(shop, *stored, prints);
 
     const QStringList &invoices = stored->invoiceNumbers;
     const Checkout done{sale.total(), sale.tendered(), sale["retcash"].number(),

@@ -6,6 +6,7 @@
 #include "receipts/receipt_script.h"
 #include "store/rows.h"
 #include "trade/invoice_plan.h"
+#include "trade/tax.h"
 #include <QPrinter>
 
 namespace {
@@ -16,13 +17,12 @@ struct Amounts {
         : net(paper.sale["amount"].number())
         , tax(paper.sale["tax"].number()) {
         const bool included = TaxKind(paper.sale["taxmark"].integer()) == TaxKind::Included;
-        if (!included || !paper.listsTax || !settings.on(Setting::tax_included_show_tax)) return;
+        if (!included || !paper.sale["taxlist"].on()) return;
         // An e-invoice has reported which part is taxable, and the paper names the same tax.
         const Decimal taxable = settings.on(Setting::einv_enabled)
                                     ? net - paper.sale["freeamo"].number() - paper.sale["zeroamo"].number()
                                     : net;
-        tax = taxable - Decimal::ratio(taxable, 100, 100 + paper.sale["taxrate"].number(),
-                                       settings.number(Setting::sys_amount_decimals));
+        tax = containedTax(taxable, paper.sale["taxrate"].number(), settings.number(Setting::sys_amount_decimals));
         net -= tax;
     }
 };

@@ -16,7 +16,6 @@ struct SalePaper {
     Row seller;            ///< of company: the title of that book
     QString phone;         ///< of the shop
     bool paid = false;     ///< stored; an open sale can print its lines too
-    bool listsTax = false; ///< the cashier asked for net amount and tax on a tax-included invoice
     /// A receipt printed again has its equal lines merged, the wide layout and only the balances of today.
     bool reprint = false;
 

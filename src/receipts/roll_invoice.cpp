@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "devices/invoice_printer.h"
 #include "trade/invoice_plan.h"
+#include "trade/tax.h"
 
 QStringList rollLine(const QString &left, const QString &right) {
     const int room = roll::width - big5::width(right);
@@ -93,7 +94,7 @@ private:
         if (m_settings.on(Setting::inv_two_part_amount)) lines << rollLine("發票金額:", dollars(taxable));
         if (!m_settings.on(Setting::inv_two_part_print_tax_free)) return lines;
         const Decimal tax = m_kind == TaxKind::Included
-                                ? taxable - Decimal::ratio(taxable, 100, 100 + stored("taxrate"), 0)
+                                ? containedTax(taxable, stored("taxrate"), 0)
                                 : stored("tax");
         return lines << rollLine("應稅:" + dollars(taxable).rightJustified(8),
                                  "稅額:" + dollars(tax).rightJustified(6))

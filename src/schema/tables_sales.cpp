@@ -95,7 +95,8 @@ static std::vector<Table> writtenTables() { return {
     I("btransmk"),               // 1: void file written
     C("remark2", 50),
     I("prepaymk"),               // othpay2 is 1 prepaid money, 2 an ordinary tender; 0: not recorded
-    I("pointmk")                 // 1: its points went to the customer's balance
+    I("pointmk"),                // 1: its points went to the customer's balance
+    I("taxlist")                 // 1: its invoice lists net amount and tax, although the prices include it
 }, {{"outpd", "tradedate"}, {"outpr", "recpno"}, {"outpn", "tradeno", true},
     {"outpm", "mtradeno"}, {"outpcd", "ctmno, tradedate"},
     // Tracks come again in later years: the invoice numbers of each year by themselves.
@@ -186,8 +187,7 @@ static std::vector<Table> writtenTables() { return {
     C("remail", 50), C("rmobtel", 20), C("udfkey6", 40), C("udfkey7", 40), C("udfkey8", 40),
     C("titleno", 10), C("deskno", 10), C("useno", 10), N("addpoint", 13, 3), N("usepoint", 13, 3),
     M("pointnote"), C("pchanger", 10), N("taxrate", 10, 4), N("rate1", 10, 4), N("rate2", 10, 4),
-    N("rate3", 10, 4), N("rate4", 10, 4), N("rate5", 10, 4), C("remark2", 50),
-    I("taxlist")                 // 1: the invoice is to list net amount and tax
+    N("rate3", 10, 4), N("rate4", 10, 4), N("rate5", 10, 4), C("remark2", 50), I("taxlist")
 }, {{"toutpn", "tradeno"}}},
 
 // Lines of sales put on hold, with the first fields of opitem.

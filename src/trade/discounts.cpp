@@ -125,7 +125,7 @@ void discountByPoints(Shop &shop, Sale &sale, Decimal amount, Decimal points) {
                 line.set("rem", "(扣" + share.text(0) + "點)");
                 line.set("line_no", Decimal(++number));
             });
-        sale.show(sale.current(), SaleNews::Line);
+        sale.show(sale.current(), SaleNews::LineAndRemark);
     });
 }
 

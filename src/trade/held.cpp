@@ -31,7 +31,6 @@ QString holdSale(Shop &shop, const Sale &sale) {
     Row header = shop.store.blank("toutp");
     header.take(sale.header());
     header.set("tradeno", number);
-    header.set("taxlist", sale.listsTax());
     shop.store.write([&] {
         shop.store.insert("toutp", header);
         for (const Row &line : lines) shop.store.insert("topitem", line);
@@ -45,12 +44,10 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
     Store &store = shop.store;
     Row header = store.blank("outp");
     std::vector<SaleLine> lines;
-    bool listsTax = false;
     store.write([&] {
         const Row held = store.find("toutp", "tradeno", number);
         if (!held) throw Refusal("S 此筆保留資料已被取回,請重新選擇");
         header.take(held);
-        listsTax = held["taxlist"].on();
         // Sales that an older installation held lack these.
         for (const char *field : {"taxmark", "chkcode"})
             if (header[field].isBlank()) header.set(field, sale[field]);
@@ -63,7 +60,6 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
     });
     sale.change([&] {
         sale.start(std::move(header), SaleRules::from(shop.settings));
-        sale.setListsTax(listsTax);
         for (SaleLine &line : lines) sale.append(std::move(line));
     });
 }

@@ -44,7 +44,10 @@ void removeLine(const Settings &settings, Sale &sale, int at) {
     sale.change([&] {
         sale.remove(at);
         sale.renumber();
-        if (sale.lineCount() == 0) sale.setTaxKind(defaultTaxKind(settings));
+        if (sale.lineCount() == 0) {
+            sale.setListsTax(false);
+            sale.setTaxKind(defaultTaxKind(settings));
+        }
         sale.select(std::max(at - 1, 0));
         sale.show(sale.current(), SaleNews::Blank);
     });

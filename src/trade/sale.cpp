@@ -40,10 +40,9 @@ void Sale::start(Row header, SaleRules rules) {
     change([&] {
         m_header = std::move(header);
         m_rules = rules;
-        m_lines.clear();
+        m_undo.push_back([this, lines = std::exchange(m_lines, {})] { m_lines = lines; });
         m_sums = {};
         m_current = -1;
-        m_listsTax = false;
         addUp();
         show(-1, SaleNews::Blank);
     });
@@ -54,11 +53,6 @@ void Sale::set(std::string_view field, Value value) {
     if (m_header[field] == value) return;
     m_header.set(field, std::move(value));
     if (field == "taxmark" || field == "taxrate") change([&] { addUp(); });
-    emit headerChanged();
-}
-
-void Sale::setListsTax(bool on) {
-    m_listsTax = on;
     emit headerChanged();
 }
 
@@ -101,6 +95,7 @@ int Sale::append(SaleLine line) {
     change([&] {
         m_sums = sums;
         m_lines.push_back(std::move(line));
+        m_undo.push_back([this] { m_lines.pop_back(); });
         addUp();
         m_current = lineCount() - 1;
     });
@@ -118,7 +113,8 @@ void Sale::edit(int at, const std::function<void(SaleLine &)> &edit) {
     edit(line);
     change([&] {
         m_sums = sumsWith(line, m_lines[size_t(at)].sums(m_rules));
-        m_lines[size_t(at)] = std::move(line);
+        const SaleLine old = std::exchange(m_lines[size_t(at)], std::move(line));
+        m_undo.push_back([this, at, old] { m_lines[size_t(at)] = old; });
         addUp();
     });
 }
@@ -126,6 +122,7 @@ void Sale::edit(int at, const std::function<void(SaleLine &)> &edit) {
 void Sale::remove(int at) {
     change([&] {
         m_sums -= line(at).sums(m_rules);
+        m_undo.push_back([this, at, old = line(at)] { m_lines.insert(m_lines.begin() + at, old); });
         m_lines.erase(m_lines.begin() + at);
         addUp();
         if (m_current >= at) m_current = std::max(m_current - 1, lineCount() > 0 ? 0 : -1);
@@ -134,6 +131,7 @@ void Sale::remove(int at) {
 
 void Sale::renumber() {
     change([&] {
+        m_undo.push_back([this, lines = m_lines] { m_lines = lines; });
         int number = 0;
         for (SaleLine &line : m_lines) line.set("line_no", Decimal(++number));
         m_dirty = true;
@@ -142,9 +140,10 @@ void Sale::renumber() {
 
 void Sale::change(const std::function<void()> &steps) {
     if (m_changing) return steps();
-    const auto before = std::tuple(m_rules, m_header, m_lines, m_sums, m_current, m_listsTax);
+    const auto before = std::tuple(m_rules, m_header, m_sums, m_current);
     const auto tell = [this, current = m_current] {
         m_changing = false;
+        m_undo.clear();
         if (std::exchange(m_dirty, false))
             emit changed(m_news.value_or(SaleNews{m_current, SaleNews::Line}));
         else if (m_current != current)
@@ -155,7 +154,8 @@ void Sale::change(const std::function<void()> &steps) {
     try {
         steps();
     } catch (...) {
-        std::tie(m_rules, m_header, m_lines, m_sums, m_current, m_listsTax) = before;
+        std::tie(m_rules, m_header, m_sums, m_current) = before;
+        for (; !m_undo.empty(); m_undo.pop_back()) m_undo.back()();
         m_news.reset();
         tell();
         emit headerChanged();

@@ -56,9 +56,9 @@ public:
     TaxKind taxKind() const { return TaxKind(m_header["taxmark"].integer()); }
     void setTaxKind(TaxKind kind) { set("taxmark", int(kind)); }
     Decimal taxRate() const { return m_header["taxrate"].number(); } ///< percent
-    /// The invoice of a tax-included sale lists net amount and tax. Lives as long as the sale.
-    bool listsTax() const { return m_listsTax; }
-    void setListsTax(bool on);
+    /// The invoice of a tax-included sale lists net amount and tax.
+    bool listsTax() const { return m_header["taxlist"].on(); }
+    void setListsTax(bool on) { set("taxlist", on); }
 
     Decimal tender(Tender tender) const { return m_header[tenderFields[size_t(tender)]].number(); }
     void setTender(Tender tender, Decimal amount) { set(tenderFields[size_t(tender)], amount); }
@@ -111,7 +111,9 @@ private:
     std::vector<SaleLine> m_lines;
     SaleSums m_sums;
     int m_current = -1;
-    bool m_listsTax = false;
+    /// What takes back the changes of lines in the running change(), the oldest first. A copy of all lines
+    /// would make every scan slower as the sale grows.
+    std::vector<std::function<void()>> m_undo;
     bool m_changing = false;
     bool m_dirty = false;
     std::optional<SaleNews> m_news;

@@ -2,6 +2,7 @@
 #include "core/change_log.h"
 #include "core/numbers.h"
 #include "trade/balances.h"
+#include "trade/goods_code.h"
 #include "trade/new_sale.h"
 #include "trade/sale_record.h"
 #include "trade/stock.h"
@@ -45,7 +46,7 @@ void takeNumbers(Shop &shop, StoredSale &sale) {
 /// The sold pieces now belong to the customer.
 void markSerialNumbers(Shop &shop, const StoredSale &sale) {
     const Settings &settings = shop.settings;
-    if (!settings.on(Setting::goods_serial_enabled) || !settings.on(Setting::goods_serial_at_pos)) return;
+    if (!sellsBySerial(settings)) return;
     const QDate today = shop.clock.today(),
                 warrantyEnd = today.addDays(settings.number(Setting::goods_warranty_days));
     for (const Row &line : sale.lines)

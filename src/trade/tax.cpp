@@ -7,6 +7,10 @@ Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRul
     return Decimal::ratio(base, rate, 100, rules.amountDecimals);
 }
 
+Decimal containedTax(Decimal gross, Decimal rate, int decimals) {
+    return gross - Decimal::ratio(gross, 100, 100 + rate, decimals);
+}
+
 Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules) {
     if (kind == TaxKind::Included) return Decimal::ratio(amount, rate, 100 + rate, rules.amountDecimals);
     if (kind == TaxKind::Added) return Decimal::ratio(amount, rate, 100, rules.amountDecimals);
@@ -23,11 +27,8 @@ struct Calculation {
     bool business = !header["idno"].isBlank(); ///< the buyer has a tax id
     SaleSums sums = {};
 
-    /// A tax-included amount without its tax.
-    Decimal net(Decimal gross, int decimals) const {
-        return Decimal::ratio(gross, 100, 100 + rate, decimals);
-    }
-    Decimal contained(Decimal gross) const { return gross - net(gross, rules.amountDecimals); }
+    Decimal netPrice(Decimal gross) const { return Decimal::ratio(gross, 100, 100 + rate, rules.netPriceDecimals); }
+    Decimal contained(Decimal gross) const { return containedTax(gross, rate, rules.amountDecimals); }
 
     Decimal lineTax(Decimal amount) const { return taxOfLine(amount, kind, rate, rules); }
 
@@ -55,7 +56,7 @@ struct Calculation {
         for (SaleLine &line : lines) {
             const bool taxable = isTaxable(line), showsNet = taxable && kind == TaxKind::Included && business;
             line.set("stax", line.goods.levy);
-            line.set("tax2price", showsNet ? net(line.price(), rules.netPriceDecimals) : line.price());
+            line.set("tax2price", showsNet ? netPrice(line.price()) : line.price());
             line.set("dtype", taxable ? QString() : line.taxClass(rules));
             if (rules.eInvoice && kind == TaxKind::Zero) line.set("dtype", taxClass::zeroRated);
         }

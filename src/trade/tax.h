@@ -3,6 +3,8 @@
 
 /// The tax that comes on top of the lines: nothing unless the kind is Added.
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules);
+/// What is left of a tax-included amount when its net part, rounded to so many decimals, is taken off.
+Decimal containedTax(Decimal gross, Decimal rate, int decimals);
 /// The tax on top of the amount of a line, or inside it.
 Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules);
 

@@ -207,8 +207,7 @@ TEST_F(PaperInvoice, ThePrinterIsAskedWhetherItIsReady) {
 TEST_F(PaperInvoice, OnFormsEachPageBearsItsNumber) {
     useForms("05");
     shop.settings.set(Setting::tax_included_show_tax, true);
-    SalePaper paper = sell(fees(7), [](Sale &sale) { sale.set("taxrate", 10); });
-    paper.listsTax = true;
+    SalePaper paper = sell(fees(7), [](Sale &sale) { sale.set("taxrate", 10), sale.setListsTax(true); });
     const QStringList pages = printedForms(paper);
     ASSERT_EQ(pages.size(), 2);
     EXPECT_TRUE(pages[0].contains("AB00000001") && pages[0].count("手續費") == 5 &&
@@ -234,8 +233,7 @@ TEST_F(PaperInvoice, OnFormsTheListedTaxIsThatOfTheEInvoice) {
     shop.add("goods", {{"goodno", "RICE"}, {"listprice", 600}, {"notaxmk", 1}});
     shop.settings.set(Setting::einv_enabled, true);
     shop.settings.set(Setting::tax_included_show_tax, true);
-    SalePaper paper = sell({"FEE", "RICE"}, [](Sale &sale) { sale.set("idno", "10000015"); });
-    paper.listsTax = true;
+    const SalePaper paper = sell({"FEE", "RICE"}, [](Sale &sale) { sale.set("idno", "10000015"), sale.setListsTax(true); });
     const FormInvoice form(shop, paper);
     EXPECT_EQ(paper.sale["tax3"].number(), 5);
     EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), "695+5");

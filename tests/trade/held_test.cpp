@@ -8,6 +8,7 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     first.scan("G5", 3);
     first.sale.remove(0);
     first.scan("G8");
+    first.sale.setListsTax(true);
     // Every field of the header and of a line, whatever it is for.
     const auto fill = [](const Row &row, const auto &set) {
         for (int i = 0; i < row.size(); ++i)
@@ -21,7 +22,6 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     const Decimal total = header["tamount"].number();
     const int keys = int(header["imaxno"].integer());
 
-    first.sale.setListsTax(true);
     const QString number = holdSale(shop, first.sale);
     ASSERT_EQ(heldSales(shop.store).size(), 1u);
     shop.clock.time = QDateTime(QDate(2026, 3, 17), QTime(9, 30));

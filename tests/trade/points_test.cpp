@@ -149,7 +149,11 @@ TEST_F(Points, GoWhereverTheirDiscountLineGoes) {
     sell("COSTS", 3, 100);
     discountByPoints(shop, sale, 50, 500);
     EXPECT_TRUE(saleRefusal(shop, sale, false).value_or("").contains("不足200.0")) << "before money is taken";
+    SaleNews told;
+    const auto listening = QObject::connect(&sale, &Sale::changed, [&](const SaleNews &news) { told = news; });
     discountByPoints(shop, sale, 30, 300);
+    QObject::disconnect(listening);
+    EXPECT_EQ(told.headline, SaleNews::LineAndRemark) << "the customer reads how many points it costs";
     ASSERT_EQ(sale.lineCount(), 2);
     EXPECT_EQ(sale.line(1).code() + sale.line(1).remark(), "PTS(扣300點)");
     EXPECT_EQ(sale.line(1).number(), 3);

@@ -55,17 +55,43 @@ TEST_F(Changes, KeepNumbersCurrentLineAndTotals) {
     EXPECT_EQ(findLine(*sale, 3), 2);
     EXPECT_EQ(refusal([&] { findLine(*sale, 4); }), "S 請輸入正確的項次編號");
 
-    sale->setTaxKind(TaxKind::Zero);
+    sale->setTaxKind(TaxKind::Included);
+    sale->setListsTax(true);
     while (sale->lineCount() > 0) removeLine(shop.settings, *sale, 0);
     EXPECT_EQ(sale->total(), 0);
     EXPECT_EQ(sale->current(), -1);
     EXPECT_EQ(sale->taxKind(), TaxKind::Added);
+    EXPECT_FALSE(sale->listsTax()) << "the mark would promise prices that include the tax";
     sell("A");
     EXPECT_EQ(sale->line(0).key(), 6);
 
     // A barcode scanned into the quantity would make a sale that can't be stored.
     EXPECT_NE(refusal([&] { changeLine(*sale, 0, Decimal::from(u"4710088412345"), 90, {}); }), "");
     EXPECT_EQ(lines(), "A 1x100");
+}
+
+TEST_F(Changes, ThatBelongTogetherAreAllTakenBack) {
+    open();
+    sell("A"), sell("FREE"), sell("A");
+    const auto rows = [&] {
+        Rows all{sale->header()};
+        for (const SaleLine &line : sale->lines()) all.push_back(line.row());
+        return all;
+    };
+    const Rows before = rows();
+    const auto steps = [&] {
+        giveLine(*sale, 2);
+        removeLine(shop.settings, *sale, 0);
+        sell("FREE");
+        sale->start(shop.store.blank("outp"), sale->rules());
+        sell("A");
+        throw Refusal("S no");
+    };
+    EXPECT_EQ(refusal([&] { sale->change(steps); }), "S no");
+    EXPECT_TRUE(rows() == before) << lines().toStdString();
+    EXPECT_EQ(sale->current(), 2);
+    sell("A");
+    EXPECT_EQ(sale->amount(), 400);
 }
 
 TEST_F(Changes, AreToldOnceWithAllTotalsRight) {
