@@ -136,6 +136,13 @@ QString displayText::wide(QStringView text) {
     return result;
 }
 
+QByteArray sendlike(const QString &upper, const QString &lower, int rows) {
+    const auto from = [](char place, const QString &text) {
+        return QByteArray("\x1BH") + place + big5::encode(big5::padded(text.trimmed(), textRow));
+    };
+    return (rows & 1 ? from(0, upper) : QByteArray()) + (rows & 2 ? from(textRow, lower) : QByteArray());
+}
+
 QByteArray displayBytes(DisplayModel model, const DisplayText &text) {
     if (text.isEmpty()) return {};
     if (model == DisplayModel::Led) return "\x1BQA" + text.text.toLatin1() + "\r\x1Bs" + text.lamp;

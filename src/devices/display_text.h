@@ -46,5 +46,9 @@ DisplayText change(const DisplayFormat &format, Decimal change);
 QString wide(QStringView text);
 }
 
+/// The bytes that write over a row of a display of 2 x 20 characters and leave the other row as it is.
+/// `rows`: 1 the upper one, 2 the lower one, 3 both.
+QByteArray sendlike(const QString &upper, const QString &lower, int rows);
+
 /// The bytes that make a display show the text.
 QByteArray displayBytes(DisplayModel model, const DisplayText &text);

@@ -5,6 +5,7 @@
 #include "core/devices.h"
 #include "core/numbers.h"
 #include "core/table_repair.h"
+#include "devices/display_text.h"
 #include "devices/mail.h"
 #include "framework/paper/layout_file.h"
 #include "framework/widgets/file_dialog.h"
@@ -155,6 +156,12 @@ QString genlnk(const Call &call) {
     return file;
 }
 
+QString writeOnDisplay(const Call &call) {
+    const QByteArray bytes = sendlike(call[0], call[1], int(numberUpTo(call[2], 3)));
+    call.desk.shop.devices.openPort(int(numberUpTo(call[3], 99)), {})->write(bytes);
+    return done();
+}
+
 const struct {
     const char *name;
     const char *arguments; ///< those from the first [ on may be left out
@@ -180,6 +187,7 @@ const struct {
     {"set92pzno", "LAYOUT", set92pzno},
     {"SendMailByGmail", "FROM TO SUBJECT BODY [FILES]", mail},
     {"genlnk", "NAME TARGET [ICON FOLDER]", genlnk},
+    {"sendlike", "UPPER LOWER 1|2|3 PORT", writeOnDisplay},
     {"help", "", [](const Call &) { return LibraryCommands::help(); }},
 };
 }

@@ -1,3 +1,4 @@
+#include "base/big5.h"
 #include "framework/paper/layout_file.h"
 #include "home/console.h"
 #include "home/library_commands.h"
@@ -56,6 +57,13 @@ TEST_F(LibraryCommandsTest, TheConsoleListsAndRunsThem) {
         {"set92pzno", "參數不足: set92pzno LAYOUT"},
     };
     for (const auto &[line, answer] : cases) EXPECT_EQ(run(line), answer) << line;
+}
+
+TEST_F(LibraryCommandsTest, WritesSingleRowsOfTheCustomerDisplay) {
+    run("sendlike hello 歡迎光臨本店歡迎光臨本店 2 4");
+    run("sendlike \" hello\" unseen 1 4");
+    EXPECT_EQ(shop.devices.sent[4], "\x1BH\x14" + big5::encode(u"歡迎光臨本店歡迎光臨") +
+                                        QByteArray("\x1BH\0hello", 8) + QByteArray(15, ' '));
 }
 
 TEST_F(LibraryCommandsTest, MailsFilesOfTheShopsFolder) {

@@ -174,7 +174,8 @@ QString Report::fill(const ReportText &text, const Placed &placed, int page) con
         switch (part.kind) {
         case Part::Plain: filled += part.plain; break;
         case Part::Field:
-            if (const Value *found = value(part.name, placed.row)) write(part, *found);
+            if (const Value *found = value(part.name, placed.row))
+ write(part, part.numberIn ? Value(part.numberIn(found->text())) : *found);
             break;
         case Part::Sum: {
             const auto at = std::ranges::lower_bound(m_summed, part.name) - m_summed.begin();

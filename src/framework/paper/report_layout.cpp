@@ -1,4 +1,5 @@
 #include "framework/paper/report_layout.h"
+#include "base/remark_numbers.h"
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -152,6 +153,9 @@ ReportText::ReportText(const QString &text) {
         if (name.startsWith("sum.")) {
             part.kind = Part::Sum;
             name = name.mid(4);
+        } else if (name.startsWith("getremb.") || name.startsWith("getremn.")) {
+            part.numberIn = name.startsWith("getremb.") ? getremb : getremn;
+            name = name.section(u'.', 1);
         }
         part.name = name.toStdString();
         part.decimals = match.captured(2).trimmed().toLower().toStdString();

@@ -19,13 +19,14 @@ public:
 /// Text with places for values: "第 {page} 頁，共 {pages} 頁", "NT$ {price|0}", "{sum.amount|camodec}".
 /// A place names a field of the row or a named value; after the bar stand the decimals or the name of the
 /// value that holds them. Besides there are {page}, {pages}, {no} (number of the row), and in totals
-/// {sum.FIELD} and {count}.
+/// {sum.FIELD} and {count}. {getremb.FIELD} and {getremn.FIELD} are the two numbers in a remark.
 struct ReportText {
     struct Part {
         enum Kind { Plain, Field, Sum, Count, Number, Page, Pages } kind = Plain;
         QString plain;
         std::string name;
         std::string decimals; ///< "": as the value has them
+        Decimal (*numberIn)(const QString &) = nullptr; ///< what stands in place of the field's text
     };
     std::vector<Part> parts;
     bool optional = false; ///< nothing at all when its fields are blank or 0: no caption without a value

@@ -1,5 +1,6 @@
 #include "framework/scripts/script_library.h"
 #include "base/dates.h"
+#include "base/remark_numbers.h"
 #include "core/format.h"
 #include "core/hidden_fields.h"
 #include "core/host.h"
@@ -59,12 +60,10 @@ public:
 
     /// The numbers before and behind the first # in the remark of a stored line.
     Q_INVOKABLE QJSValue getremb(const QString &sale, int key) {
-        const QString remark = remarkOf(sale, key);
-        return toScript(remark.contains(u'#') ? Decimal::leading(remark) : Decimal());
+        return toScript(::getremb(remarkOf(sale, key)));
     }
     Q_INVOKABLE QJSValue getremn(const QString &sale, int key) {
-        const QString remark = remarkOf(sale, key);
-        return toScript(Decimal::leading(remark.mid(remark.indexOf(u'#') + 1)));
+        return toScript(::getremn(remarkOf(sale, key)));
     }
 
     Q_INVOKABLE bool ISTS() const { return host::isRemoteSession(); }

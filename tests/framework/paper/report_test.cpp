@@ -47,6 +47,14 @@ TEST(Report, AddsUpGroupsAndWholeExactly) {
     EXPECT_TRUE(last.contains(QString("第 %1 頁，共 %1 頁").arg(report.pages())));
 }
 
+TEST(Report, PrintsTheTwoNumbersOfARemark) {
+    const auto layout = ReportLayout::read(
+        R"({"detail": {"height": 5, "items": [{"text": "{getremb.rem}x{getremn.rem|1}", "width": 50}]}})");
+    Report report(layout, {{{"rem", "1.5#12cm"}}, {{"rem", "7"}}});
+    report.finish();
+    EXPECT_EQ(textsOf(report, 1), QStringList({"1.5x12.0", "0x7.0"}));
+}
+
 TEST(Report, EveryRowStandsOnOnePageAndNoHeadingStandsAlone) {
     for (int count = 60; count < 110; ++count) {
         Report report(list(), goods(count));
