@@ -8,4 +8,6 @@ inline Decimal getremb(const QString &remark) {
     return remark.contains(u'#') ? Decimal::leading(remark) : Decimal();
 }
 /// The number behind the first #, or that of the whole remark when there is none.
-inline Decimal getremn(const QString &remark) { return Decimal::leading(remark.mid(remark.indexOf(u'#') + 1)); }
+inline Decimal getremn(const QString &remark) {
+    return Decimal::leading(remark.mid(remark.indexOf(u'#') + 1));
+}

@@ -2,6 +2,7 @@
 #include "core/attempt.h"
 #include "core/numbers.h"
 #include "devices/caller_box.h"
+#include "framework/widgets/hot_key.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/theme.h"
 #include <QBoxLayout>
@@ -17,6 +18,7 @@ CallerPanels::CallerPanels(Shop &shop, std::shared_ptr<MakerLibrary> box) : m_sh
         key->setObjectName(QString("call%1").arg(line + 1));
         key->setCheckable(true);
         key->setFixedHeight(theme::px(52));
+        setHotKey(key, QKeySequence(QString("Ctrl+%1").arg(line + 1)));
         connect(key, &Key::clicked, this, [this, line] { take(line); });
         row->addWidget(key);
         m_lines.push_back({key, {}});
@@ -70,7 +72,7 @@ void CallerPanels::showCall(int line, const std::optional<Call> &call) {
                                             : call->telephone);
     key.setHint(call && call->customer
                     ? call->customer["ctmname"].text() + ' ' + call->customer["ctmno"].text()
-                    : QString());
+                    : QString("Ctrl %1").arg(line + 1));
 }
 
 void CallerPanels::take(int line) {

@@ -103,7 +103,10 @@ void CataloguePanel::setTiles(int count) {
 }
 
 void CataloguePanel::turn(CataloguePages::Turn turn) {
-    if (const QString problem = m_pages.turn(turn); !problem.isEmpty()) m_shop.messages.msgbox(problem);
+    if (const QString problem = m_pages.turn(turn); !problem.isEmpty()) {
+        m_shop.messages.msgbox(problem);
+        if (turn == CataloguePages::Next) return; // the chosen category stays
+    }
     for (int i = 0; i < CataloguePages::perPage; ++i) {
         const bool filled = i < int(m_pages.page().size());
         m_tabs->button(i)->setText(filled ? m_pages.page()[i]["thname"].text() : QString());

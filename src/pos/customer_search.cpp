@@ -4,7 +4,6 @@
 #include "core/attempt.h"
 #include "core/format.h"
 #include "framework/forms/form.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "trade/sale_customer.h"
 #include <QBoxLayout>
@@ -28,19 +27,14 @@ CustomerSearch::CustomerSearch(const Desk &desk, Sale &sale)
     , m_form(new Form(desk, fields(), "ctm")) {
     setProperty("panel", QVariant()); // the form has its own
     m_form->setState(Editing::Changing);
-    Key *keyboard = makeKey("Scmdbtn4", "", {}, Key::Plain, [this] {
-        m_form->focusOn("mobtel");
-        showScreenKeyboard(m_desk.shop);
-    });
-    keyboard->setIcon(theme::icon("keyboard"));
-    keyboard->setToolTip("呼叫螢幕鍵盤");
+    Key *keyboard = makeKeyboardKey("Scmdbtn4", desk.shop, [this] { m_form->focusOn("mobtel"); });
 
     auto *keys = new QHBoxLayout;
     keys->setSpacing(px(6));
-    for (Key *key : {keyboard, makeKey("Scmdbtn8", "客戶檔", {}, Key::Plain, [this] { openRecords(); }),
+    for (Key *key : {keyboard, makeKey("Scmdbtn8", "客戶檔", "Alt+A", Key::Plain, [this] { openRecords(); }),
                      makeKey("Scmdbtn6", "重置", "Alt+U", Key::Plain, [this] { reset(); }),
                      makeKey("Scmdbtn3", "新增", "Alt+T", Key::Plain, [this] { add(); }),
-                     makeKey("Scmdbtn7", "代入", {}, Key::Plain, [this] { fillIn(); }),
+                     makeKey("Scmdbtn7", "代入", "Alt+R", Key::Plain, [this] { fillIn(); }),
                      makeKey("Scmdbtn1", "取消", "Alt+W", Key::Plain, [this] { emit finished(); }),
                      makeKey("Scmdbtn2", "確定", "Alt+V", Key::Second, [this] { confirm(); })})
         keys->addWidget(key);
@@ -49,7 +43,7 @@ CustomerSearch::CustomerSearch(const Desk &desk, Sale &sale)
     column->setSpacing(px(6));
     column->addWidget(m_form);
     column->addLayout(keys);
-    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    column->addStretch();
 }
 
 void CustomerSearch::focusFirst() { m_form->focusOn("ctmno"); }

@@ -43,10 +43,12 @@ LineEditor::LineEditor(const Desk &desk, Sale &sale, int line, bool calculates)
     grid->addWidget(makeKey("Scmdbtn1", "取消", "Alt+S", Key::Plain, [this] { emit finished(); }), 1, 4);
     grid->addWidget(makeKey("Scmdbtn2", "確定", "Alt+R", Key::Second, [this] { confirm(); }), 1, 5);
     if (calculates)
-        grid->addWidget(makeKey("Scmdbtn9", "計算", {}, Key::Plain, [this] { calculate(); }), 2, 5);
+        grid->addWidget(makeKey("Scmdbtn9", "計算", "Alt+T", Key::Plain, [this] { calculate(); }), 2, 5);
     if (desk.shop.settings.on(Setting::pos_line_remark)) {
         grid->addWidget(label("備註", "caption"), 2, 0);
-        grid->addWidget(m_remark, 2, 1, 1, calculates ? 4 : 5);
+        grid->addWidget(m_remark, 2, 1, 1, calculates ? 3 : 4);
+        grid->addWidget(makeKeyboardKey("keyboard", desk.shop, [this] { m_remark->setFocus(); }), 2,
+                        calculates ? 4 : 5);
     } else {
         m_remark->hide();
     }

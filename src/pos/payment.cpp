@@ -179,25 +179,27 @@ QWidget *PaymentWindow::makeCard() {
     block->setEnabled(!isSwitchedOff(m_desk.shop.settings, S::pos_pay_off_card));
     auto *grid = new QGridLayout(block);
     grid->setContentsMargins(px(12), px(8), px(12), px(8));
-    Key *number = makeKey("Scmdbtn7", "卡號", "", Key::Plain, [this] { m_cardNumber->setFocus(); });
-    number->setFixedWidth(px(92));
-    grid->addWidget(number, 0, 0, 2, 1);
+    Key *number = makeKey("Scmdbtn7", "卡號", "Alt+7", Key::Plain, [this] { m_cardNumber->setFocus(); });
+    grid->addWidget(number, 0, 0);
     m_cardNumber = new QLineEdit(m_sale["crdno"].text());
     m_cardNumber->setObjectName("Getkey7");
+    m_cardNumber->setProperty("touch", true);
     m_cardNumber->setMaxLength(20);
     m_cardNumber->setInputMethodHints(Qt::ImhLatinOnly);
     connect(m_cardNumber, &QLineEdit::textChanged, this,
             [this](const QString &number) { m_sale.set("crdno", keptOfCardNumber(number)); });
     connect(m_cardNumber, &QLineEdit::returnPressed, this, &PaymentWindow::confirm);
-    grid->addWidget(m_cardNumber, 0, 1, 1, 5);
+    grid->addWidget(m_cardNumber, 0, 1, 1, 4);
     m_cardKind = new QButtonGroup(this);
     const char *const kinds[] = {"VISA", "MASTER", "JCB", "大萊", "其它"};
     for (int i = 0; i < 5; ++i) {
         auto *kind = new QRadioButton(QString::fromUtf8(kinds[i]));
         kind->setFocusPolicy(Qt::TabFocus); // a touch leaves the amount its focus
+        kind->setStyleSheet(QString("min-height: %1px").arg(px(44)));
         kind->setChecked(i == 0);
         m_cardKind->addButton(kind, i + 1);
-        grid->addWidget(kind, 1, i + 1);
+        grid->addWidget(kind, 1, i);
+        grid->setColumnStretch(i, 1);
     }
     return block;
 }
@@ -238,8 +240,7 @@ QWidget *PaymentWindow::makePad() {
     m_printKey = makeKey("Scmdbtn15", m_printsInvoice ? "要印發票" : "不印發票", "Alt+3", Key::Plain,
                          [this] { togglePrinting(); });
     side->addWidget(m_printKey);
-    if (settings.on(S::einv_enabled))
-        side->addWidget(makeKey("Scmdbtn19", "載具", "", Key::Plain, [this] { enterCarrier(); }));
+    if (settings.on(S::einv_enabled)) side->addWidget(makeCarrierKey());
     if (settings.on(S::pos_f11_carrier))
         connect(new QShortcut(Qt::Key_F11, this), &QShortcut::activated, this, &PaymentWindow::enterCarrier);
     column->addLayout(side);
@@ -252,6 +253,20 @@ QWidget *PaymentWindow::makePad() {
     for (int i = 0; i < 3; ++i) foot->itemAt(i)->widget()->setFixedHeight(px(72));
     column->addLayout(foot);
     return block;
+}
+
+/// It shows the carrier or the donation code that the sale has, for then no invoice comes out on paper.
+Key *PaymentWindow::makeCarrierKey() {
+    Key *key = makeKey("Scmdbtn19", {}, "Alt+6", Key::Plain, [this] { enterCarrier(); });
+    if (m_desk.shop.settings.on(S::pos_f11_carrier)) key->setHint("F11");
+    const auto show = [this, key] {
+        key->setText(m_sale["donamark"].on()       ? "捐 " + m_sale["loveid"].text()
+                     : m_sale["carryid"].isBlank() ? "載具"
+                                                   : m_sale["carryid"].text());
+    };
+    connect(&m_sale, &Sale::headerChanged, key, show);
+    show();
+    return key;
 }
 
 Key *PaymentWindow::makeKey(const char *name, const QString &caption, const char *key, Key::Look look,

@@ -33,6 +33,7 @@ private:
     QWidget *makeTenders();
     QWidget *makeCard();
     QWidget *makePad();
+    Key *makeCarrierKey();
     Key *makeKey(const char *name, const QString &caption, const char *key, Key::Look look,
                  const std::function<void()> &press);
     void take(Tender tender, const QString &typed);

@@ -5,26 +5,51 @@
 #include "framework/forms/form.h"
 #include "framework/forms/keypad.h"
 #include "framework/scripts/script.h"
+#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
+#include "framework/widgets/window_care.h"
 #include "pos/sale_scripts.h"
 #include "store/rows.h"
+#include "trade/goods_code.h"
 
 using theme::px;
 
 namespace {
+/// Goods that are scanned here are meant to be sold. Any other code is text, such as the number of an order.
+class RemarkWindow : public Dialog {
+public:
+    explicit RemarkWindow(const Desk &opener) : Dialog(opener, "outprem", "備註輸入視窗", "outpcomm") {}
+    std::optional<Value> scannedGoods;
+
+protected:
+    void customEvent(QEvent *event) override {
+        if (event->type() != ScanEvent::type) return;
+        const auto *scan = static_cast<ScanEvent *>(event);
+        if (!findCode(desk.shop, scan->code).goods) return;
+        event->accept();
+        scan->takeBack();
+        scannedGoods = scan->code;
+        accept();
+    }
+};
+
 /// There is no cancelling: what is typed stays.
 std::optional<Value> editRemark(const Desk &desk, const Values &) {
     Sale &sale = desk.sale();
-    Dialog dialog(desk, "outprem", "備註輸入視窗", "outpcomm");
+    RemarkWindow dialog(desk);
     auto *form = dialog.add(new Form(dialog.desk, {field::text("備　　註", "remark2").span(12)}, "outp"));
     form->show(sale.header());
     form->setState(Editing::Changing);
+    dialog.buttons->add("鍵盤", "Keyboard", [&] {
+        form->focusFirst();
+        showScreenKeyboard(desk.shop);
+    });
     dialog.buttons->stretch();
     dialog.buttons->addMain("離開", "Close", [&] { dialog.accept(); });
     dialog.setMinimumWidth(px(640));
     dialog.ask(form);
     sale.set("remark2", form->value("remark2"));
-    return std::nullopt;
+    return dialog.scannedGoods;
 }
 
 std::vector<FormField> combinationFields() {

@@ -73,7 +73,7 @@ std::span<const SalesFunction> SalesWindow::functions() {
 
         F::opens("Shape40", "查單", "F6", G::FindSale, "chkgoods", Second),
         {"Scmdbtn28", "收銀人員", "Alt+S", G::Cashier, &W::changeCashier, Second},
-        F::opens("Scmdbtn34", "備註", "Alt+R", {}, "outprem", Second),
+        {"Scmdbtn34", "備註", "Alt+R", {}, &W::remark, Second},
         {"Scmdbtn31", "快速輸入", "Alt+U", {}, &W::quickInput, Second, Key::Plain, hasQuickInput},
         {"Scmdbtn35", "促銷計算", "Alt+T", {}, &W::secondItems, Second, Key::Plain, hasSecondItem},
         {"Scmdbtn33", "切換版面", "Alt+V", {}, &W::switchTiles, Second, Key::Plain, hasWideCatalogue},
@@ -82,7 +82,7 @@ std::span<const SalesFunction> SalesWindow::functions() {
         F::opens("Scmdbtn29", "佣金比例", "Alt+Y", {}, "outpcomm", Second, hasCommission),
         F::opens("Shape46", "加點", "Alt+0", {}, "getwzpoint", Second),
         F::opens("Shape48", "預收款", "F11", {}, "getpremoney", Second, hasPrepayment),
-        F::opens("Image2", "調整劃面", "", {}, "Scr_output4", Second, isAdjusted),
+        F::opens("Image2", "調整劃面", "F12", {}, "Scr_output4", Second, isAdjusted),
         {"back", "返回", "", {}, &W::more, Second},
 
         {"Shape27", "清除輸入", "Alt+Q", {}, &W::clearEntry, Keypad},
@@ -114,10 +114,10 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
 }
 
 void SalesWindow::pressHotKey(const SalesFunction &function) {
-    for (SalesPanel *panel : std::initializer_list<SalesPanel *>{m_panel, m_quickInput})
-        if (panel && (panel == editor() || panel->isAncestorOf(focusWidget())) &&
-            panel->pressKey(function.key))
-            return;
+    if (m_panel && m_panel->pressKey(function.key)) return;
+    // The quick input may stand there all day, so it has its keys only while a price is typed.
+    if (m_quickInput && m_quickInput->isAncestorOf(focusWidget()) && m_quickInput->pressKey(function.key))
+        return;
     if (!function.exists || function.exists(m_desk.shop.settings)) run(function, true);
 }
 
@@ -236,6 +236,10 @@ void SalesWindow::lookUpStock() {
     setStatus(restStatus);
 }
 
+void SalesWindow::remark() {
+    if (const auto scanned = m_desk.with(m_sale).open("outprem")) enterGoods(scanned->text());
+}
+
 void SalesWindow::changeCashier() {
     const auto code = m_desk.open("seeksales");
     if (code && !code->isBlank()) m_sale.set("salesno", *code);
@@ -289,6 +293,7 @@ void SalesWindow::secondItems() {
 /// Between 24 and 18 tiles; a shop without categories has the 24 or none.
 void SalesWindow::switchTiles() {
     if (!m_catalogue) return;
+    closePanel();
     if (m_desk.shop.settings.is(Setting::pos_plu_bar, '0'))
         m_catalogue->setTiles(m_catalogue->tiles() == 24 ? 18 : 24);
     else

@@ -41,13 +41,14 @@ void SalesWindow::arrange() {
     m_totals = makeTotals();
     m_missed = new MissedScans(m_desk.shop.devices);
     m_saleColumn = column({m_totals, m_missed, makeEntry(), makeKeypad()});
-    if (QWidget *callers = makeCallerPanels()) m_saleColumn->insertWidget(0, callers);
     m_calculates = new QCheckBox(this);
     m_calculates->setObjectName("pcalcmark");
     m_calculates->hide();
     addHotKeys();
-    auto *keys = column({makeFunctions(), makeFoot()});
-    keys->setStretch(0, 1);
+    m_keyColumn = column({makeFunctions(), makeFoot()});
+    m_keyColumn->setStretchFactor(m_functions, 3);
+    QWidget *callers = makeCallerPanels();
+    if (callers) m_keyColumn->insertWidget(0, callers);
 
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins(px(8), px(8), px(8), px(8));
@@ -57,13 +58,12 @@ void SalesWindow::arrange() {
     const SaleRules rules = SaleRules::from(settings);
     const int decimals = rules.quantityDecimals + rules.priceDecimals + rules.amountDecimals;
     columns->addLayout(m_saleColumn, 46 + decimals);
-    columns->addLayout(keys, 54 - decimals);
+    columns->addLayout(m_keyColumn, 54 - decimals);
     if (categories || wide) {
         m_catalogue = new CataloguePanel(m_desk.shop, wide ? 24 : 18, categories);
         connect(m_catalogue, &CataloguePanel::chosen, this, &SalesWindow::sellTile);
-        keys->insertWidget(0, m_catalogue, 4);
-        keys->setStretch(1, 3);
-        m_head->setMaximumHeight(px(126)); // six lines
+        m_keyColumn->insertWidget(0, m_catalogue, callers ? 5 : 4); // tiles keep two lines for their names
+        m_head->setMaximumHeight(px(126));                          // six lines
         m_saleColumn->insertWidget(0, m_head);
         m_saleColumn->insertWidget(1, m_lines, 1);
         rows->addLayout(columns);
@@ -114,6 +114,9 @@ QTableView *SalesWindow::makeLines() {
     fit();
     connect(lines->model(), &QAbstractItemModel::dataChanged, lines, fit);
     connect(lines->verticalScrollBar(), &QScrollBar::valueChanged, lines, fit);
+    // A panel or a longer head takes room from the grid; the current line stays in sight.
+    connect(lines->verticalScrollBar(), &QScrollBar::rangeChanged, this, &SalesWindow::showCurrentLine,
+            Qt::QueuedConnection);
     lines->horizontalHeader()->setSectionResizeMode(SalesLines::Name, QHeaderView::Stretch);
     connect(lines->itemDelegate(), &QAbstractItemDelegate::closeEditor, this, &SalesWindow::focusEntry,
             Qt::QueuedConnection);

@@ -2,8 +2,6 @@
 #include "trade/sale.h"
 #include <QAbstractTableModel>
 
-struct Shop;
-
 /// The lines of the open sale for its grid.
 class SalesLines : public QAbstractTableModel {
 public:

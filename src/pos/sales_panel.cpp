@@ -1,5 +1,6 @@
 #include "pos/sales_panel.h"
 #include "framework/widgets/hot_key.h"
+#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QKeyEvent>
 
@@ -16,6 +17,16 @@ Key *SalesPanel::makeKey(const char *name, const char *caption, const QString &h
     key->setFixedHeight(theme::px(52));
     connect(key, &Key::clicked, this, press);
     if (!hotKey.isEmpty()) m_hotKeys[hotKey] = key;
+    return key;
+}
+
+Key *SalesPanel::makeKeyboardKey(const char *name, const Shop &shop, const std::function<void()> &focus) {
+    Key *key = makeKey(name, "", {}, Key::Plain, [&shop, focus] {
+        focus();
+        showScreenKeyboard(shop);
+    });
+    key->setIcon(theme::icon("keyboard"));
+    key->setToolTip("呼叫螢幕鍵盤");
     return key;
 }
 

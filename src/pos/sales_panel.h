@@ -4,8 +4,10 @@
 #include <functional>
 #include <map>
 
-/// A panel that the sales screen shows for a while between its lines and its total. The rest of the screen
-/// stays usable. While something is typed into the panel, its Alt keys go before those of the screen.
+struct Shop;
+
+/// A panel that the sales screen shows for a while. The rest of the screen stays usable. The panel's Alt keys
+/// go before those of the screen.
 class SalesPanel : public QFrame {
     Q_OBJECT
 public:
@@ -23,6 +25,8 @@ signals:
 protected:
     Key *makeKey(const char *name, const char *caption, const QString &hotKey, Key::Look look,
                  const std::function<void()> &press);
+    /// Starts the on-screen keyboard, after `focus` has chosen the field that it types into.
+    Key *makeKeyboardKey(const char *name, const Shop &shop, const std::function<void()> &focus);
     virtual void pressEnter() = 0;
     void keyPressEvent(QKeyEvent *event) override;
 

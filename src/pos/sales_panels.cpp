@@ -1,6 +1,7 @@
 #include "core/accounts.h"
 #include "devices/caller_box.h"
 #include "pos/caller_panels.h"
+#include "pos/catalogue.h"
 #include "pos/customer_search.h"
 #include "pos/line_editor.h"
 #include "pos/quick_input.h"
@@ -12,28 +13,40 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QLineEdit>
+#include <QStackedWidget>
 
-// The panels that come and go between the lines and the total. There is room for one of them.
+// The panels that come and go on the sales screen, one at a time.
 
 void SalesWindow::showPanel(SalesPanel *panel) {
     closePanel();
     m_panel = panel;
     connect(panel, &SalesPanel::finished, this, &SalesWindow::closePanel);
     if (m_quickInput) m_quickInput->hide();
-    placePanel(panel);
-}
-
-void SalesWindow::placePanel(SalesPanel *panel) {
-    m_saleColumn->insertWidget(m_saleColumn->indexOf(m_totals), panel);
+    if (editor())
+        placeBelowLines(panel);
+    else
+        placeOverKeys(panel);
     panel->show();
     panel->focusFirst();
-    QMetaObject::invokeMethod(this, &SalesWindow::showCurrentLine, Qt::QueuedConnection); // in a smaller grid
+}
+
+void SalesWindow::placeBelowLines(SalesPanel *panel) {
+    m_saleColumn->insertWidget(m_saleColumn->indexOf(m_totals), panel);
+}
+
+/// A large panel would leave no room for the lines. It covers the tiles, or else the function keys.
+void SalesWindow::placeOverKeys(SalesPanel *panel) {
+    m_covered = m_catalogue && !m_catalogue->isHidden() ? static_cast<QWidget *>(m_catalogue) : m_functions;
+    const int place = m_keyColumn->indexOf(m_covered);
+    m_keyColumn->insertWidget(place, panel, m_keyColumn->stretch(place));
+    m_covered->hide();
 }
 
 void SalesWindow::closePanel() {
     if (!m_panel) return;
     m_panel->hide();
     std::exchange(m_panel, nullptr)->deleteLater();
+    if (m_covered) std::exchange(m_covered, nullptr)->show();
     if (m_quickInput) m_quickInput->show();
     setStatus(restStatus);
     m_input->setFocus();
@@ -85,7 +98,9 @@ void SalesWindow::quickInput() {
         m_input->setFocus();
     });
     connect(m_quickInput, &QuickInput::finished, this, &SalesWindow::closeQuickInput);
-    placePanel(m_quickInput);
+    placeBelowLines(m_quickInput);
+    m_quickInput->show();
+    m_quickInput->focusFirst();
 }
 
 void SalesWindow::closeQuickInput() {

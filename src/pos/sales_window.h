@@ -55,7 +55,8 @@ private:
 
     // Panels, in sales_panels.cpp
     void showPanel(SalesPanel *panel);
-    void placePanel(SalesPanel *panel);
+    void placeBelowLines(SalesPanel *panel);
+    void placeOverKeys(SalesPanel *panel);
     void closePanel();
     LineEditor *editor() const; ///< while a line is changed on the screen itself
     void editLine(int line);
@@ -116,6 +117,7 @@ private:
     void customerOrTax();
     void lookUpGoods();
     void lookUpStock();
+    void remark();
     void changeCashier();
     void changeShift();
     void drawer();
@@ -142,13 +144,14 @@ private:
     QLabel *m_current, *m_counts, *m_total, *m_statusLabel;
     QTableView *m_lines;
     QLineEdit *m_input;
-    QVBoxLayout *m_saleColumn;
+    QVBoxLayout *m_saleColumn, *m_keyColumn;
     CataloguePanel *m_catalogue = nullptr;
     QStackedWidget *m_functions;
     QWidget *m_totals;
     MissedScans *m_missed;
     QCheckBox *m_calculates;       ///< never seen: the window's script sets it as pcalcmark
     SalesPanel *m_panel = nullptr; ///< the line editor or the customer search
+    QWidget *m_covered = nullptr;  ///< hidden while that panel stands in its place
     QuickInput *m_quickInput = nullptr;
 };
 

@@ -22,7 +22,8 @@ struct Amounts {
         const Decimal taxable = settings.on(Setting::einv_enabled)
                                     ? net - paper.sale["freeamo"].number() - paper.sale["zeroamo"].number()
                                     : net;
-        tax = containedTax(taxable, paper.sale["taxrate"].number(), settings.number(Setting::sys_amount_decimals));
+        tax = containedTax(taxable, paper.sale["taxrate"].number(),
+                           settings.number(Setting::sys_amount_decimals));
         net -= tax;
     }
 };

@@ -8,14 +8,14 @@ struct Shop;
 
 /// Everything that the papers of a sale need, read once. Records that don't exist are blank rows.
 struct SalePaper {
-    Row sale;              ///< of outp
-    Rows lines;            ///< of opitem in the order of entry, each with its goods name in `goodname`
-    Row customer;          ///< of ctm
-    Row cashier;           ///< of sales
-    Row book;              ///< of recpseq: the invoice book that the sale's number is from
-    Row seller;            ///< of company: the title of that book
-    QString phone;         ///< of the shop
-    bool paid = false;     ///< stored; an open sale can print its lines too
+    Row sale;          ///< of outp
+    Rows lines;        ///< of opitem in the order of entry, each with its goods name in `goodname`
+    Row customer;      ///< of ctm
+    Row cashier;       ///< of sales
+    Row book;          ///< of recpseq: the invoice book that the sale's number is from
+    Row seller;        ///< of company: the title of that book
+    QString phone;     ///< of the shop
+    bool paid = false; ///< stored; an open sale can print its lines too
     /// A receipt printed again has its equal lines merged, the wide layout and only the balances of today.
     bool reprint = false;
 

@@ -93,9 +93,8 @@ private:
         QStringList lines;
         if (m_settings.on(Setting::inv_two_part_amount)) lines << rollLine("發票金額:", dollars(taxable));
         if (!m_settings.on(Setting::inv_two_part_print_tax_free)) return lines;
-        const Decimal tax = m_kind == TaxKind::Included
-                                ? containedTax(taxable, stored("taxrate"), 0)
-                                : stored("tax");
+        const Decimal tax =
+            m_kind == TaxKind::Included ? containedTax(taxable, stored("taxrate"), 0) : stored("tax");
         return lines << rollLine("應稅:" + dollars(taxable).rightJustified(8),
                                  "稅額:" + dollars(tax).rightJustified(6))
                      << "免稅:" + dollars(stored("tamount") - stored("tax") - taxable).rightJustified(8);

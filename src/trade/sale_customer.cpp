@@ -1,5 +1,6 @@
 #include "trade/sale_customer.h"
 #include "base/big5.h"
+#include "core/accounts.h"
 #include "core/identity.h"
 #include "trade/discounts.h"
 #include "trade/new_sale.h"
@@ -39,6 +40,7 @@ Row searchCustomer(Store &store, const Row &typed, bool bySecondTelephone) {
 }
 
 Row addCustomer(Shop &shop, const Row &typed) {
+    requireRight(shop, Session::New);
     Row customer = shop.store.blank("ctm");
     customer.take(typed);
     customer.set("datadate", shop.clock.today());

@@ -9,7 +9,8 @@ Row findCustomer(Store &store, const QString &entry);
 /// By the first of ctmno, tel1, mobtel, attention and ctmname that `typed` holds, as a whole. An empty row
 /// when there is nobody.
 Row searchCustomer(Store &store, const Row &typed, bool bySecondTelephone);
-/// Stores a customer with these fields. Refuses a code that is blank or in use.
+/// Stores a customer with these fields. Refuses a code that is blank or in use, and an account that may not
+/// add records.
 Row addCustomer(Shop &shop, const Row &typed);
 
 /// Whether the code stands for nobody in particular. What is on its record would be everybody's.

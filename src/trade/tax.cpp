@@ -27,7 +27,9 @@ struct Calculation {
     bool business = !header["idno"].isBlank(); ///< the buyer has a tax id
     SaleSums sums = {};
 
-    Decimal netPrice(Decimal gross) const { return Decimal::ratio(gross, 100, 100 + rate, rules.netPriceDecimals); }
+    Decimal netPrice(Decimal gross) const {
+        return Decimal::ratio(gross, 100, 100 + rate, rules.netPriceDecimals);
+    }
     Decimal contained(Decimal gross) const { return containedTax(gross, rate, rules.amountDecimals); }
 
     Decimal lineTax(Decimal amount) const { return taxOfLine(amount, kind, rate, rules); }

@@ -1,3 +1,4 @@
+#include "framework/widgets/tile.h"
 #include "pos/catalogue.h"
 #include "support/test_shop.h"
 
@@ -34,4 +35,14 @@ TEST(CatalogueTest, ChineseCodesTurnInTheOrderOfTheirLists) {
         firsts += pages.page().front()["thno"].text();
     }
     EXPECT_EQ(firsts, "人中飲");
+}
+
+TEST(CatalogueTest, TurningBeyondTheLastPageKeepsTheChosenCategory) {
+    TestShop shop;
+    for (const char *code : {"A", "B"}) shop.add("posgset", {{"thno", code}, {"goodno1", code}});
+    CataloguePanel panel(shop, 18, true);
+    panel.findChild<Key *>("M2")->click();
+    panel.turn(CataloguePages::Next);
+    EXPECT_EQ(static_cast<Tile *>(panel.findChild<Key *>("Thobj1"))->code(), "B");
+    EXPECT_EQ(shop.messages.last(), "S 已為最後一頁");
 }

@@ -1,4 +1,5 @@
 #include "devices/printers.h"
+#include "framework/widgets/key.h"
 #include "pos/checkout.h"
 #include "pos/printer_check.h"
 #include "support/test_desk.h"
@@ -61,6 +62,20 @@ TEST_F(CheckoutTest, EveryTenderHasItsKeyAndIsStored) {
     EXPECT_EQ(stored()["retcash"].number(), Decimal(25));
     EXPECT_EQ(stored()["muamt"].number(), Decimal(16)) << "cash due: 380 less all the others";
     EXPECT_EQ(stored()["moneypay"].number(), Decimal(285)) << "without what is owed and the discount";
+}
+
+TEST_F(CheckoutTest, TheCarrierHasAKeyThatShowsIt) {
+    windows.add("loveadd", [](const Desk &desk, const Values &) -> std::optional<Value> {
+        desk.sale().set("carryid", "/ABC+123");
+        return std::nullopt;
+    });
+    sell("A001", 100);
+    ASSERT_TRUE(pay([](QWidget &payment) {
+        press(payment, Qt::Key_6, Qt::AltModifier);
+        EXPECT_EQ(payment.findChild<Key *>("Scmdbtn19")->text(), "/ABC+123");
+        press(payment, Qt::Key_5, Qt::AltModifier);
+    }));
+    EXPECT_EQ(stored()["carryid"].text(), "/ABC+123");
 }
 
 TEST_F(CheckoutTest, AWrongAmountIsReplaced) {

@@ -34,6 +34,18 @@ TEST_F(SaleDialogs, TheRemarkStaysWithItsSale) {
     EXPECT_EQ(sale()["remark2"].text(), "");
 }
 
+TEST_F(SaleDialogs, GoodsScannedIntoTheRemarkAreSoldAndOtherCodesAreText) {
+    for (const char *code : {"ORDER77", "A001"}) {
+        inDialog([&](QWidget &remark) {
+            scan(remark, code);
+            if (remark.isVisible()) press(remark, Qt::Key_Escape);
+        });
+        alt(Qt::Key_R);
+    }
+    EXPECT_EQ(sale()["remark2"].text(), "ORDER77");
+    EXPECT_EQ(lines(), "A001 1x35");
+}
+
 TEST_F(SaleDialogs, AScriptSellsWhatCombinationGoodsComeTo) {
     shop.settings.set(Setting::sys_custom_feature, '!');
     shop.add("goods", {{"goodno", "SET"}, {"goodname", "漆彈烤肉一日遊"}, {"listprice", 90}, {"bommark", 1}});

@@ -94,10 +94,9 @@ TEST_F(SalesPanels, AScriptWorksTheQuantityOutOfTheRemark) {
     };
     EXPECT_FALSE(edit());
     open();
-    Key *calculate = edit();
-    ASSERT_TRUE(calculate);
+    ASSERT_TRUE(edit());
     type(*window, "\r\r1.1*3");
-    calculate->click();
+    alt(Qt::Key_T);
     alt(Qt::Key_R);
     EXPECT_EQ(lines(), "A001 3.3x35A001:1.1*3");
 }
@@ -156,7 +155,7 @@ TEST_F(SalesPanels, TheCustomerComesWithAnAddressAndGoesWithTheBusinessNumber) {
     for (int i = 1; i <= 9; ++i) type(*window, QString("A00%1\r").arg(i));
     alt(Qt::Key_F);
     type(*window, "K1");
-    touch(*panel("ctmsfmt"), "Scmdbtn7");
+    alt(Qt::Key_R);
     picture(*window, "search");
     searched("addressc").end(false);
     searched("addressc").insert("後門");
@@ -182,6 +181,33 @@ TEST_F(SalesPanels, TheCustomerComesWithAnAddressAndGoesWithTheBusinessNumber) {
     EXPECT_EQ(shop.messages.last(), "S 目前帳號無使用此功能的權限,請洽系統管理員");
 }
 
+TEST_F(SalesPanels, TheCurrentLineStaysInSightBesideEveryPanel) {
+    addCaller();
+    shop.settings.set(Setting::pos_line_remark, true);
+    for (const char withoutTiles : {'0', '1'}) {
+        shop.settings.set(Setting::pos_plu_bar, withoutTiles);
+        open();
+        const QTableView &grid = *window->findChild<QTableView *>("Xbrowse1");
+        const auto inSight = [&] {
+            return QTest::qWaitFor(
+                [&] { return grid.viewport()->rect().contains(grid.visualRect(grid.model()->index(8, 0))); });
+        };
+        for (int i = 1; i <= 9; ++i) type(*window, QString("A00%1\r").arg(i));
+        alt(Qt::Key_C), type(*window, "K1\r"), QTest::qWait(20);
+        EXPECT_TRUE(inSight()) << "below a longer head";
+        touch(*window, "Shape9"), QTest::qWait(20);
+        EXPECT_TRUE(inSight()) << "above the editor";
+        alt(Qt::Key_F), QTest::qWait(20);
+        EXPECT_TRUE(inSight()) << "beside the search";
+        EXPECT_EQ(window->size(), QSize(1024, 768));
+
+        alt(Qt::Key_Z); // the caret leaves the search, whose keys still work
+        alt(Qt::Key_W);
+        EXPECT_FALSE(panel("ctmsfmt"));
+        EXPECT_TRUE(panel("Shape40") && (withoutTiles == '1' || panel("Thobj1")));
+    }
+}
+
 TEST_F(SalesPanels, ANewCustomerNeedsACodeOfTheirOwn) {
     alt(Qt::Key_F);
     searched("ctmname").setText("新客");
@@ -198,6 +224,14 @@ TEST_F(SalesPanels, ANewCustomerNeedsACodeOfTheirOwn) {
     EXPECT_EQ(sale().lineCount(), 1);
 }
 
+TEST_F(SalesPanels, ANewCustomerNeedsTheRightToAdd) {
+    shop.settings.set(Setting::rights_check, true);
+    shop.session.rights[Session::New] = u'0';
+    alt(Qt::Key_F), type(*window, "N1"), alt(Qt::Key_T);
+    EXPECT_EQ(shop.messages.last(), "W本功能未授權,請洽資訊管理人員");
+    EXPECT_FALSE(shop.store.find("ctm", "ctmno", "N1"));
+}
+
 TEST_F(SalesPanels, AKnownCallerIsShownRecordedAndTaken) {
     addCaller();
     connectBox("2");
@@ -212,7 +246,7 @@ TEST_F(SalesPanels, AKnownCallerIsShownRecordedAndTaken) {
         const QString recorded =
             "SELECT tradeno || tel || ctmno || askmemo || salesno || svokdate FROM svevent";
         EXPECT_EQ(shop.store.readValue(recorded).text(), "T000010912345678K1未接來電");
-        key.click();
+        press(*window, Qt::Key_2, Qt::ControlModifier);
         EXPECT_EQ(shop.store.readValue(recorded).text(), "T000010912345678K1已接來電S012026-03-16");
         EXPECT_EQ(sale().customer(), "K1");
         EXPECT_FALSE(key.isEnabled());

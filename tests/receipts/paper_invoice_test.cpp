@@ -233,7 +233,8 @@ TEST_F(PaperInvoice, OnFormsTheListedTaxIsThatOfTheEInvoice) {
     shop.add("goods", {{"goodno", "RICE"}, {"listprice", 600}, {"notaxmk", 1}});
     shop.settings.set(Setting::einv_enabled, true);
     shop.settings.set(Setting::tax_included_show_tax, true);
-    const SalePaper paper = sell({"FEE", "RICE"}, [](Sale &sale) { sale.set("idno", "10000015"), sale.setListsTax(true); });
+    const SalePaper paper =
+        sell({"FEE", "RICE"}, [](Sale &sale) { sale.set("idno", "10000015"), sale.setListsTax(true); });
     const FormInvoice form(shop, paper);
     EXPECT_EQ(paper.sale["tax3"].number(), 5);
     EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), "695+5");

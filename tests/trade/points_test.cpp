@@ -150,7 +150,8 @@ TEST_F(Points, GoWhereverTheirDiscountLineGoes) {
     discountByPoints(shop, sale, 50, 500);
     EXPECT_TRUE(saleRefusal(shop, sale, false).value_or("").contains("不足200.0")) << "before money is taken";
     SaleNews told;
-    const auto listening = QObject::connect(&sale, &Sale::changed, [&](const SaleNews &news) { told = news; });
+    const auto listening =
+        QObject::connect(&sale, &Sale::changed, [&](const SaleNews &news) { told = news; });
     discountByPoints(shop, sale, 30, 300);
     QObject::disconnect(listening);
     EXPECT_EQ(told.headline, SaleNews::LineAndRemark) << "the customer reads how many points it costs";

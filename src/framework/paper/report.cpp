@@ -175,7 +175,7 @@ QString Report::fill(const ReportText &text, const Placed &placed, int page) con
         case Part::Plain: filled += part.plain; break;
         case Part::Field:
             if (const Value *found = value(part.name, placed.row))
- write(part, part.numberIn ? Value(part.numberIn(found->text())) : *found);
+                write(part, part.numberIn ? Value(part.numberIn(found->text())) : *found);
             break;
         case Part::Sum: {
             const auto at = std::ranges::lower_bound(m_summed, part.name) - m_summed.begin();

@@ -25,7 +25,7 @@ struct ReportText {
         enum Kind { Plain, Field, Sum, Count, Number, Page, Pages } kind = Plain;
         QString plain;
         std::string name;
-        std::string decimals; ///< "": as the value has them
+        std::string decimals;                           ///< "": as the value has them
         Decimal (*numberIn)(const QString &) = nullptr; ///< what stands in place of the field's text
     };
     std::vector<Part> parts;
