@@ -4,7 +4,6 @@
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
 #include "trade/discounts.h"
-#include "trade/ledger.h"
 #include "trade/points.h"
 #include <QLineEdit>
 
@@ -29,8 +28,8 @@ Form *addForm(Dialog &dialog, std::vector<FormField> fields) {
 }
 
 /// The member of the sale, and the fields below.
-Form *addMemberForm(Dialog &dialog, const Sale &sale, std::vector<FormField> fields) {
-    fields.insert(fields.begin(), {text("會員代號", "ctmno").readOnly().span(12),
+Form *addMemberForm(Dialog &dialog, const Sale &sale, const char *heading, std::vector<FormField> fields) {
+    fields.insert(fields.begin(), {section(heading), text("會員代號", "ctmno").readOnly().span(12),
                                    text("會員名稱", "ctmname").readOnly().span(12)});
     Form *form = addForm(dialog, std::move(fields));
     form->setValue("ctmno", sale["ctmno"]);
@@ -53,7 +52,7 @@ std::optional<Value> payWithPoints(const Desk &desk, const Values &) {
     const PointRate rate = PointRate::from(settings);
     const Decimal usable = usablePoints(desk.shop, sale.customer());
     Dialog dialog(desk, "getusepoint", "點數明細輸入視窗");
-    Form *form = addMemberForm(dialog, sale,
+    Form *form = addMemberForm(dialog, sale, "",
                                {figure("可用點數", "usable").readOnly(),
                                 figure("扣點點數", "usepoint").between(0, most),
                                 figure("點數折扣", "worth").amount().between(0, most)});
@@ -87,12 +86,12 @@ std::optional<Value> givePoints(const Desk &desk, const Values &) {
     if (!desk.shop.settings.is(Setting::pts_earn_mode, '0'))
         throw Refusal("S 加點不為自行輸入，故無法使用本功能");
     Dialog dialog(desk, "getwzpoint", "加點點數輸入視窗");
-    Form *form = addMemberForm(dialog, sale,
-                               {section("點數儲值"), figure("本次總額", "amount").amount().readOnly(),
+    Form *form = addMemberForm(dialog, sale, "點數儲值",
+                               {figure("本次總額", "amount").amount().readOnly(),
                                 figure("目前點數", "pointqty").readOnly(),
                                 figure("新增點數", "addpoint").amount().between(-most, most)});
     form->show({{"amount", sale.amount()},
-                {"pointqty", balanceOf(desk.shop.store, Balance::Points, sale.customer())},
+                {"pointqty", ownPoints(desk.shop, sale.customer())},
                 {"addpoint", sale["addpoint"]}});
     dialog.buttons->addMain("確定", "OK", [&] {
         if (form->check()) dialog.accept();

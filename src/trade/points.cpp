@@ -11,11 +11,6 @@ enum GoodsPoints { Earns = 2, Costs = 3 }; ///< pointtype
 /// How often `step` fits into `whole`, cut towards zero.
 Decimal steps(Decimal whole, Decimal step) { return whole.inUnits() / step.inUnits(); }
 
-/// The walk-in customer's record gathers the points of all strangers, and none of them may spend these.
-Decimal ownPoints(const Shop &shop, const QString &customer) {
-    return isWalkIn(shop.settings, customer) ? Decimal() : balanceOf(shop.store, Balance::Points, customer);
-}
-
 Decimal pointsOfGoods(Store &store, const Sale &sale, GoodsPoints kind) {
     Decimal sum;
     for (const SaleLine &line : sale.lines()) {
@@ -79,6 +74,10 @@ Decimal PointRate::pointsWithin(Decimal amount) const { return steps(amount * po
 
 Decimal PointRate::pointsFor(Decimal amount, int quantityDecimals) const {
     return Decimal::ratio(amount, points, dollars, quantityDecimals).rounded(0);
+}
+
+Decimal ownPoints(const Shop &shop, const QString &customer) {
+    return isWalkIn(shop.settings, customer) ? Decimal() : balanceOf(shop.store, Balance::Points, customer);
 }
 
 Decimal usablePoints(const Shop &shop, const QString &customer) {

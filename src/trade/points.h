@@ -15,6 +15,9 @@ struct PointRate {
     Decimal pointsFor(Decimal amount, int quantityDecimals) const;
 };
 
+/// The customer's balance. The walk-in customer's record gathers the points of all strangers, and none of
+/// them owns these.
+Decimal ownPoints(const Shop &shop, const QString &customer);
 /// The whole points that a customer can spend; none when the balance is below 0, and none for a walk-in.
 Decimal usablePoints(const Shop &shop, const QString &customer);
 

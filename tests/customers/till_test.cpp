@@ -121,10 +121,17 @@ TEST_F(MemberAtTill, ADiscountKeepsItsPointsThroughACancelledPayment) {
 
 TEST_F(MemberAtTill, PointsAreTypedOnlyWhereTheShopWantsIt) {
     openTill();
-    serve();
+    const QString walkIn = till->sale().customer();
+    shop.store.write([&] { addToBalance(shop.store, Balance::Points, walkIn, 500); });
     touch("Shape46");
     EXPECT_EQ(shop.messages.last(), "S 加點不為自行輸入，故無法使用本功能");
     shop.settings.set(Setting::pts_earn_mode, '0');
+    key("Shape46", [&](QWidget &window) {
+        EXPECT_EQ(balances(qPrintable(walkIn)) + ", " + shown(window, "pointqty"), "500 0, 0")
+            << "they are nobody's";
+        press(window, Qt::Key_Escape);
+    });
+    serve();
     for (const char *typed : {"10\r", "30\r"})
         key("Shape46", [&](QWidget &window) {
             picture(window, "getwzpoint");

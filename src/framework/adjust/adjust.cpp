@@ -75,7 +75,10 @@ public:
         buttons->stretch();
         buttons->add("關閉", "Close", [this] { accept(); });
         buttons->addMain("確定", "OK", [this] { adjust(); });
-        setMinimumWidth(px(440));
+        int width = px(440);
+        for (const LayoutChoice &choice : about.choices) // its options, the caption and the margins
+            width = std::max(width, m_choice->editor(choice.name)->sizeHint().width() + px(160));
+        setMinimumWidth(width);
         m_items->setFocus();
     }
 
