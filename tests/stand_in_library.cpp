@@ -1,6 +1,7 @@
 // Stands in for the libraries of the makers of devices. It writes its calls into a text that a test reads.
 #include <cstring>
 #include <sstream>
+#include <unicode/ucnv.h>
 
 namespace {
 std::ostringstream calls;
@@ -16,6 +17,12 @@ int note(const char *function, Arguments... arguments) {
 }
 
 extern "C" {
+/// Loaded before ICU, with LD_PRELOAD, this makes a system that lacks every converter.
+UConverter *ucnv_open(const char *, UErrorCode *error) {
+    *error = U_FILE_ACCESS_ERROR;
+    return nullptr;
+}
+
 int takeCalls(char *text, int size) {
     calls.str().copy(text, size_t(size));
     calls.str({});

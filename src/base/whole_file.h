@@ -25,3 +25,6 @@ protected:
 private:
     bool m_cutShort = false;
 };
+
+/// Writes such a file in one go, and makes its folder. Throws std::runtime_error in words for the user.
+void writeWholeFile(const QString &path, const QByteArray &content);

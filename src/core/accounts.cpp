@@ -87,19 +87,6 @@ void createFirstAccount(Settings &settings, const QString &account, const QStrin
     settings.save();
 }
 
-int createFirstAccount(Settings &settings, const QString &account, QTextStream &input,
-                       QTextStream &output) try {
-    createFirstAccount(settings, account, input.readLine());
-    output << "首次使用帳號已建立：" << account.trimmed() << Qt::endl;
-    return 0;
-} catch (const Refusal &refusal) {
-    output << refusal.text().mid(1) << Qt::endl;
-    return 1;
-} catch (const std::exception &error) {
-    output << QString::fromUtf8(error.what()) << Qt::endl;
-    return 1;
-}
-
 std::span<const char *const> guardedFunctions() { return functions; }
 
 QString getfunchk(const Session &session, const QString &function) {
@@ -119,7 +106,11 @@ bool seesCost(const Shop &shop) {
     return !shop.settings.on(Setting::rights_enabled) || shop.session.seesCost;
 }
 
+bool hasRight(const Shop &shop, Session::Right right) {
+    return !shop.settings.on(Setting::rights_check) || shop.session.may(right);
+}
+
 void requireRight(const Shop &shop, Session::Right right) {
-    if (shop.settings.on(Setting::rights_check) && !shop.session.may(right))
+    if (!hasRight(shop, right))
         throw Refusal(text("W本功能未授權,請洽資訊管理人員", "WYou have no right to this"));
 }

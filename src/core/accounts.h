@@ -1,7 +1,6 @@
 #pragma once
 #include "core/messages.h"
 #include "core/session.h"
-#include <QTextStream>
 #include <optional>
 #include <span>
 
@@ -30,8 +29,6 @@ void hashClearPasswords(Store &store);
 bool needsFirstAccount(Store &store, const Settings &settings);
 /// Names the first-run account and saves the settings. Throws Refusal for an empty account or password.
 void createFirstAccount(Settings &settings, const QString &account, const QString &password);
-/// The same for an unattended set-up: the password is the first line of `input`. Gives the exit code.
-int createFirstAccount(Settings &settings, const QString &account, QTextStream &input, QTextStream &output);
 
 /// The names of the guarded functions, in their order.
 std::span<const char *const> guardedFunctions();
@@ -44,5 +41,7 @@ bool mayUse(const Session &session, Messages &messages, Guarded function);
 /// With rights on, only accounts that are marked for it see what goods cost and what they earn.
 bool seesCost(const Shop &shop);
 
-/// Throws a Refusal when rights are checked and the account lacks this one.
+/// Everybody has every right while rights are not checked.
+bool hasRight(const Shop &shop, Session::Right right);
+/// Throws a Refusal where hasRight() says no.
 void requireRight(const Shop &shop, Session::Right right);

@@ -1,8 +1,10 @@
 #include "core/commands.h"
 #include "base/text.h"
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "core/table_repair.h"
 #include "store/append.h"
+#include <QRegularExpression>
 #include <sqlite3.h>
 
 // Every table is covered by a temporary view of its name. The view shows numbers with their decimals; its
@@ -26,6 +28,7 @@ struct CommandFunctions {
         try {
             function(owner, values);
         } catch (const std::exception &error) {
+            owner.m_refusal = inWords(error);
             sqlite3_result_error(context, error.what(), -1);
         }
         owner.m_storing = false;
@@ -141,10 +144,32 @@ void Commands::define(const schema::Table &table) {
     trigger("DELETE", QString("SELECT keep_deleted('%1', OLD.id);").arg(name));
 }
 
-Commands::Result Commands::run(const QString &command) {
+/// What is wrong with a typed command, from the reason that SQLite gives in English.
+static QString mistakeIn(const QString &reason) {
+    static const struct {
+        const char *pattern, *chinese, *english;
+    } known[] = {
+        {R"(no such table: ([\w.]+))", "沒有此資料表: ", "No such table: "},
+        {R"((?:no such column:|has no column named) ([\w.]+))", "沒有此欄位: ", "No such field: "},
+        {R"(no such function: (\w+))", "沒有此函式: ", "No such function: "},
+        {R"x((?:near|unrecognized token:) "(.*?)":)x",
+         "指令語法有誤,在此處附近: ", "The command is wrong near: "},
+        {"^incomplete input", "指令不完整", "The command is incomplete"},
+        {"^one statement", "一次只能執行一個指令", "One command at a time"},
+        {"^not authorized", "只能用 SELECT、INSERT、UPDATE、DELETE 讀寫資料表的記錄",
+         "Only records can be read and written, with SELECT, INSERT, UPDATE and DELETE"},
+    };
+    for (const auto &[pattern, chinese, english] : known)
+        if (const QRegularExpressionMatch match = QRegularExpression(pattern).match(reason); match.hasMatch())
+            return text(chinese, english) + match.captured(1);
+    return text("指令無法執行: ", "The command can't be run: ") + reason;
+}
+
+Commands::Result Commands::run(const QString &command) try {
     Result result;
     m_changed = 0;
     m_record.clear();
+    m_refusal.clear();
     m_store.write([&] {
         {
             const CommandFunctions::Guard guard(*this);
@@ -154,6 +179,10 @@ Commands::Result Commands::run(const QString &command) {
         hashClearPasswords(m_store);
     });
     return result;
+} catch (const StoreError &error) {
+    if (!error.malformed() && error.code != SQLITE_AUTH) throw;
+    const QString reason = QString::fromUtf8(error.what()).section(u'\n', 1);
+    throw Refusal('W' + (m_refusal.isEmpty() ? mistakeIn(reason) : m_refusal));
 }
 
 QString Commands::Result::text() const {

@@ -15,7 +15,7 @@ public:
         /// The first rows, a line for each, or how many records were changed.
         QString text() const;
     };
-    /// All of the command or nothing of it. Throws std::runtime_error that says why.
+    /// All of the command or nothing of it. Throws a Refusal for a mistake in it, and what the disk refuses.
     Result run(const QString &command);
 
 private:
@@ -25,6 +25,7 @@ private:
     friend struct CommandFunctions;
     Store m_store;
     std::map<const schema::Field *, Value> m_record; ///< what the statement gives the present record
+    QString m_refusal;                               ///< why one of its records couldn't be stored
     qint64 m_changed = 0;
     bool m_storing = false;
 };

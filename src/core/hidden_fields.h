@@ -1,4 +1,5 @@
 #pragma once
+#include "store/row.h"
 #include <QStringList>
 
 struct Shop;
@@ -7,3 +8,4 @@ struct Shop;
 /// and profit unless the account sees them.
 QStringList hiddenFields(const Shop &shop);
 bool isHiddenField(const Shop &shop, const QString &field);
+Rows withoutHiddenFields(const Shop &shop, Rows rows);

@@ -33,8 +33,8 @@ struct Steps {
 };
 
 /// Copies all data into a new folder of `bak` that is named after date and time, checks the copy, and gives
-/// that folder. Throws what the disk refuses.
-QString backUpData(Shop &shop);
+/// that folder. Throws what the disk refuses, or Stopped.
+QString backUpData(Shop &shop, const Going &going = {});
 
 /// Gives the room of deleted records back and rebuilds all indexes. `task` may ask for more:
 /// "ZAP" empties every table; "#CTM@UPDATE ctm SET ..." runs a typed command when the turn comes to table

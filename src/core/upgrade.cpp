@@ -168,13 +168,13 @@ void rebuild(Store &store, const Source &source, const std::function<void()> &fi
 }
 }
 
-QString maintenance::backUpData(Shop &shop) {
+QString maintenance::backUpData(Shop &shop, const Going &going) {
     const QDir data = QFileInfo(shop.store.file()).dir(), backups = shop.folder.filePath("bak");
     removeUnfinishedCopies(backups.path());
     QString dated;
     for (QDateTime time = shop.clock.now(); dated.isEmpty() || QDir(dated).exists(); time = time.addSecs(1))
         dated = backups.filePath(time.toString("yyyyMMdd_HHmmss"));
-    copyDataFolder(data.path(), dated);
+    copyDataFolder(data.path(), dated, going);
     return dated;
 }
 
@@ -202,10 +202,10 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
     removeUnfinishedCopies(backups.path());
     requireRoomFor(shop, source);
     steps.say("C資料備份中(1)......,請稍後!");
-    QDir copy = backUpData(shop);
+    QDir copy = backUpData(shop, steps.going);
     auto needless = qScopeGuard([&] { copy.removeRecursively(); });
     steps.say("C資料備份中(2)......,請稍後!");
-    replaceDataFolder(copy.path(), backups.path());
+    replaceDataFolder(copy.path(), backups.path(), steps.going);
     if (sample) // it has settings of its own
         QFile::copy(shop.folder.filePath("sysinit.ovl"), copy.filePath("sysinit.ovl"));
     if (keeps) {

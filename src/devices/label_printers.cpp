@@ -69,47 +69,6 @@ void toTsc(MakerLibrary &printer, const QString &port, const Labels &labels) {
     printer.call("closeport");
 }
 
-/// The two label programs would take a layout that isn't there without a word.
-QString layoutFile(const Shop &shop, const QString &name) {
-    const QString file = findFile(shop.folder.absoluteFilePath("rpt"), name);
-    if (file.isEmpty()) throw DeviceError("找不到標籤格式檔 rpt/" + name);
-    return file;
-}
-
-// devices/automation_object.h tells how the calls of the next two methods are written.
-void toLabelView(MakerLibrary &document, const Shop &shop, int format, const Labels &labels) {
-    if (format > 1) throw Refusal("W參數設定之條碼格式有誤,請調整參數!");
-    const auto set = [&](const char *field, const QString &value) {
-        document.call("LabelFields.Item().Value=", {field, value});
-    };
-    document.call("Open", {layoutFile(shop, format == 0 ? "glabel.lbl" : "glabel2.lbl"), 1});
-    for (const Label &label : labels) {
-        if (format == 1) set("goodno", label.code);
-        set("gbarcode", label.barcode);
-        if (format == 0) set("goodname", label.name);
-        set("listprice", label.price);
-        if (format == 1) {
-            set("spec", label.spec.isEmpty() ? "　" : label.spec);
-            set("size1", label.size.isEmpty() ? "　" : label.size);
-        }
-        document.call("PrintLabel", {label.count});
-    }
-}
-
-void toBrother(MakerLibrary &document, const Shop &shop, const Labels &labels) {
-    document.call("Open", {layoutFile(shop, "lplabelg3.lbx")});
-    document.call("StartPrint", {"", 16});
-    for (const Label &label : labels) {
-        document.call("GetObject().Text=", {"gbarcode", label.barcode});
-        document.call("GetObject().Text=", {"gbarcodec", label.barcode});
-        document.call("GetObject().Text=", {"goodname", label.name});
-        document.call("GetObject().Text=", {"listprice", label.price});
-        document.call("PrintOut", {label.count, 16});
-    }
-    document.call("EndPrint");
-    document.call("Close");
-}
-
 /// In Big5, over the file of the last run. Gives its full path.
 QString writeDataFile(const Shop &shop, const QString &name, const QStringList &lines) {
     WholeFile file(temporaryFolder(shop).absoluteFilePath(name));
@@ -197,8 +156,6 @@ LabelLibrary labelLibrary(LabelMethod method) {
                  {"windowsfont", "nnnnnntt"},
                  {"printlabel", "tt"},
                  {"closeport", ""}}};
-    case LabelMethod::LabelView: return {"Lblvw.Document", {}};
-    case LabelMethod::Brother: return {"bpac.Document", {}};
     default: return {};
     }
 }
@@ -214,14 +171,14 @@ void sendLabels(Shop &shop, const LabelSettings &settings, const Rows &rows) {
                           row["supno"].text(), row["pnw"].text(), int(row["nw"].integer())});
     const auto library = [&] { return shop.devices.openLibrary(labelLibrary(settings.method).name); };
     switch (settings.method) {
-    case LabelView: return toLabelView(*library(), shop, settings.format, labels);
     case Sato: return toSato(shop, settings, labels);
     case Argox: return toArgox(*library(), labels);
     case Godex: return toGodex(*library(), settings.printer, labels);
     case Csv: return toCsv(shop, labels);
     case Tsc: return toTsc(*library(), settings.printer, labels);
-    case Brother: return toBrother(*library(), shop, labels);
     case Wincode: return toWincode(shop, labels);
+    case LabelView:
+    case Brother: throw Refusal("W此標籤軟體只能在 Windows 上使用,本系統無法使用,請調整參數");
     default: throw Refusal("W參數設定之服務程式有誤,請調整參數!");
     }
 }

@@ -1,5 +1,4 @@
 #include "devices/real_devices.h"
-#include "devices/automation_object.h"
 #include "devices/mail_program.h"
 #include "devices/maker_library.h"
 #include "devices/network.h"
@@ -101,7 +100,6 @@ Devices realDevices(const QDir &shop) {
         return openPrinter(placed(shop, printer), title);
     };
     devices.openLibrary = [](const QString &name) {
-        if (name.endsWith(".Document")) return asLibrary(createAutomationObject(name));
         return loadMakerLibrary(name, QCoreApplication::applicationDirPath());
     };
     devices.beep = [] { QApplication::beep(); };

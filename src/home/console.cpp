@@ -136,7 +136,7 @@ void Console::act(char key) {
     case 'J': return testServer();
     case 'K':
         m_settings.set(Setting::prt_ask_page_range, '1');
-        return save(text("選擇頁數設定完成", "Pages to select settings to complete"));
+        return save(text("頁數選擇設定完成", "Pages to select settings to complete"));
     default: return key >= '2' && key <= '9' ? changeCharacter(key) : showMenu();
     }
 }
@@ -195,7 +195,7 @@ void Console::runCommands() {
             if (!answer) answer = m_library.run(typed);
             m_screen->setText(answer ? *answer : m_commands->run(typed).text());
         } catch (const std::exception &error) {
-            m_screen->setText(QString::fromUtf8(error.what()));
+            m_screen->setText(inWords(error));
         }
         runCommands();
     });

@@ -68,13 +68,6 @@ QString fromBytes(const Call &call) {
     return QString::number(unmsblsb(bytes));
 }
 
-void write(const QString &path, const QByteArray &content) {
-    WholeFile file(path);
-    if (!QDir().mkpath(QFileInfo(path).path()) || !file.open(QIODevice::WriteOnly) ||
-        file.write(content) != content.size() || !file.commit())
-        fail(path + text(": 寫入失敗", ": can't be written"));
-}
-
 template<QString (*series)(Store &, Document, const QString &, Draw)>
 QString number(const Call &call) {
     const std::optional<Document> document = documentCountedIn(call[0]);
@@ -86,7 +79,8 @@ QString repair(const Call &call) {
     const auto choose = [&] {
         return chooseFile(call.desk.parent, {.title = text("選擇需要修復的表格", "Select need to fix table"),
                                              .start = call.desk.shop.folder.path(),
-                                             .button = text("選定", "Select")})
+                                             .button = text("選定", "Select"),
+                                             .caption = text("表格名稱", "Table name")})
             .value_or(QString());
     };
     return QString::number(
@@ -130,8 +124,8 @@ QString set92pzno(const Call &call) {
     for (const auto &[key, length] : {std::pair{"width", size.width()}, std::pair{"height", size.height()}})
         paper.replace(QRegularExpression(QString(R"("%1"\s*:\s*[\d.]+)").arg(key)),
                       QString(R"("%1": %2)").arg(key).arg(qRound(length)));
-    write(ownLayout(shop, call[0]),
-          source.replace(found.capturedStart(), found.capturedLength(), paper).toUtf8());
+    writeWholeFile(ownLayout(shop, call[0]),
+                   source.replace(found.capturedStart(), found.capturedLength(), paper).toUtf8());
     return done();
 }
 
@@ -151,7 +145,7 @@ QString genlnk(const Call &call) {
     add("Path", call.file(3));
     const QString file =
         QStandardPaths::writableLocation(QStandardPaths::DesktopLocation) + '/' + name + ".desktop";
-    write(file, entry.toUtf8());
+    writeWholeFile(file, entry.toUtf8());
     QFile::setPermissions(file, QFile::permissions(file) | QFile::ExeOwner);
     return file;
 }
@@ -172,6 +166,12 @@ const struct {
     {"FixTable", "[FILE COPY STEPS]", repair},
     {"setdb_code", "FILE BIG|GB|GB2",
      [](const Call &call) { return setdb_code(call.file(0), call[1]), done(); }},
+    {"errHandler", "NUMBER MESSAGE [CODE PROGRAM LINE]",
+     [](const Call &call) {
+         return errHandler(call.desk.shop.messages, call[0].toInt(), call[1], call[2], call[3],
+                           call[4].toInt()),
+                done();
+     }},
     {"Dec2Word", "NUMBER", [](const Call &call) { return hex(dec2word(int(numberUpTo(call[0], 0xFFFF)))); }},
     {"Word2Dec", "HEX", [](const Call &call) { return QString::number(word2dec(bytesOf(call[0]))); }},
     {"ToMSBLSB", "NUMBER [COUNT]", toBytes},

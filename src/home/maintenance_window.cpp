@@ -212,12 +212,10 @@ void MaintenanceWindow::runCommand(const QString &command) {
         say("S結束資料維護");
         return;
     }
-    try {
+    attempt(m_shop, [&] {
         const Commands::Result result = Commands(m_shop.store.file()).run(command);
         say("S完成" + command + "指令,請繼續<@QUIT結束>\n" + result.text());
-    } catch (const std::exception &error) {
-        say("W" + QString::fromUtf8(error.what()));
-    }
+    });
 }
 
 void MaintenanceWindow::upgrade() {

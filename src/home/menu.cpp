@@ -135,7 +135,7 @@ private:
     }
 
     void start(const Entry &entry) {
-        if (entry.endsProgram && desk.windows.find(entry.window)) {
+        if (entry.endsProgram) {
             instead = entry.window;
             return accept();
         }

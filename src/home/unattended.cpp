@@ -1,5 +1,6 @@
 #include "home/unattended.h"
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "home/installation.h"
 #include "trade/sample.h"
 #include <QCommandLineParser>
@@ -20,17 +21,22 @@ int setUp(const QString &folder, const QString &account, bool withSample) try {
     Installation installation(folder, messages);
     Shop &shop = installation.shop;
     if (!needsFirstAccount(shop.store, shop.settings)) throw Refusal("S已有帳號,不再設定");
-    QTextStream input(stdin), output(stdout);
-    const int code = createFirstAccount(shop.settings, account, input, output);
-    if (code == 0 && withSample) loadSampleWithHistory(shop);
-    return code;
-} catch (const Refusal &refusal) {
-    QTextStream(stderr) << refusal.text().mid(1) << Qt::endl;
-    return 1;
+    createFirstAccount(shop.settings, account, QTextStream(stdin).readLine());
+    QTextStream(stdout) << QString("首次使用帳號已建立：") << account.trimmed() << Qt::endl;
+    if (withSample) loadSampleWithHistory(shop);
+    return 0;
 } catch (const std::exception &problem) {
-    QTextStream(stderr) << QString::fromUtf8(problem.what()) << Qt::endl;
+    QTextStream(stderr) << inWords(problem) << Qt::endl;
     return 1;
 }
+
+const QString usage = R"(用法: zaradido [商店資料夾]
+      zaradido --first-account 帳號 [--sample] [商店資料夾]
+
+  商店資料夾       不存在時會自動建立
+  --first-account  不開視窗,設定第一個帳號;密碼取自標準輸入的第一行
+  --sample         同時載入範例
+)";
 }
 
 bool isUnattended(int argc, char **argv) {
@@ -41,17 +47,12 @@ bool isUnattended(int argc, char **argv) {
 int runUnattended(int argc, char **argv) {
     QCoreApplication app(argc, argv);
     QCommandLineParser parser;
-    parser.setApplicationDescription("A till and its back office.");
-    parser.addPositionalArgument("folder", "The shop's folder; made when there is none.", "[folder]");
-    const QCommandLineOption account(
-        "first-account",
-        "Sets up the first account without a window. Its password is the first line of standard input.",
-        "account");
-    const QCommandLineOption sample("sample", "With --first-account: loads the sample shop too.");
-    parser.addOptions({account, sample});
-    parser.addHelpOption();
-    parser.process(app);
-    if (!parser.isSet(account)) parser.showHelp(2);
+    const QCommandLineOption account("first-account", {}, "account"), sample("sample"), help("help");
+    parser.addOptions({account, sample, help});
+    if (!parser.parse(app.arguments()) || !parser.isSet(account) || parser.isSet(help)) {
+        QTextStream(parser.isSet(help) ? stdout : stderr) << usage;
+        return parser.isSet(help) ? 0 : 2;
+    }
     return setUp(parser.positionalArguments().value(0, usualFolder()), parser.value(account),
                  parser.isSet(sample));
 }

@@ -1,4 +1,5 @@
 #include "merchandise/label_script.h"
+#include "core/attempt.h"
 #include "core/devices.h"
 #include "core/shop.h"
 #include "devices/label_printers.h"
@@ -54,7 +55,7 @@ public:
         if (!m_library) m_library = m_devices.openLibrary(m_name);
         return m_library->call(function.toLatin1(), arguments);
     } catch (const std::exception &error) { // must not fly through the engine
-        qjsEngine(this)->throwError(QString::fromUtf8(error.what()));
+        qjsEngine(this)->throwError(inWords(error));
         return 0;
     }
 

@@ -1,6 +1,7 @@
 #include "receipts/receipt_script.h"
 #include "base/big5.h"
 #include "core/devices.h"
+#include "core/hidden_fields.h"
 #include "core/shop.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
@@ -41,8 +42,9 @@ void printWithScript(const Shop &shop, const QString &name, const QString &usual
     addLibrary(engine, shop);
     auto *writer = new ScriptPort(port, &engine);
     engine.globalObject().setProperty("port", engine.newQObject(writer));
-    engine.globalObject().setProperty("lines", toScript(engine, lines));
-    engine.globalObject().setProperty("values", toScript(engine, values));
+    engine.globalObject().setProperty("lines", toScript(engine, withoutHiddenFields(shop, lines)));
+    engine.globalObject().setProperty("values",
+                                      toScript(engine, withoutHiddenFields(shop, {values}).front()));
 
     QString file = findScript(shop, name);
     if (file.isEmpty()) file = ":/prg/" + usual + ".js";

@@ -1,3 +1,4 @@
+#include "core/accounts.h"
 #include "devices/server_link.h"
 #include "framework/adjust/adjust.h"
 #include "framework/scripts/script.h"
@@ -67,6 +68,10 @@ SettingsPage textMessages() {
 }
 
 void editPointsFormula(const Desk &desk, Settings &) {
+    if (!seesCost(desk.shop)) { // the formula is handed the costs, whoever sells
+        desk.shop.messages.msgbox("W點數公式可讀取成本,此帳號無檢視成本的權限");
+        return;
+    }
     const QString name = "set_point";
     if (!findScript(desk.shop, name).isEmpty() ||
         desk.shop.messages.ask("Y點數計算設定檔(prg/" + name + ".js),不存在,自動產生設定檔!"))

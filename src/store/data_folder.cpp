@@ -1,13 +1,15 @@
 #include "store/data_folder.h"
+#include "base/stopped.h"
 #include "base/text.h"
 #include "store/functions.h"
 #include "store/store.h"
 #include <QDir>
 #include <QRandomGenerator>
-#include <QStorageInfo>
 #include <QUrl>
 #include <climits>
 #include <sqlite3.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
 
 namespace {
 const QString unfinished = ".part"; ///< the ending of a folder while it is copied
@@ -17,10 +19,11 @@ QString uriOf(const QString &file, const char *option) {
            option;
 }
 
-QStorageInfo diskOf(const QString &folder) {
+/// The folder itself, or the one in which it would be made.
+QByteArray nearestExisting(const QString &folder) {
     QString path = QFileInfo(folder).absoluteFilePath();
     while (!QFileInfo::exists(path)) path = QFileInfo(path).path();
-    return QStorageInfo(path);
+    return QFile::encodeName(path);
 }
 
 QStringList filesIn(const QString &folder) {
@@ -50,14 +53,20 @@ public:
     ~Database() { sqlite3_close(m_db); }
     Database(const Database &) = delete;
 
-    /// Gives the first column of the last row.
-    QString run(const QString &sql) {
+    /// Gives the first column of the last row. A long statement asks `goesOn` now and then, and throws
+    /// Stopped.
+    QString run(const QString &sql, std::function<bool()> goesOn = {}) {
+        constexpr int stepsBetween = 20000;
+        const auto ask = [](void *question) { return int(!(*static_cast<decltype(goesOn) *>(question))()); };
+        sqlite3_progress_handler(m_db, goesOn ? stepsBetween : 0, ask, &goesOn);
         QString result;
         const auto take = [](void *text, int, char **values, char **) {
             *static_cast<QString *>(text) = QString::fromUtf8(values[0]);
             return 0;
         };
-        if (int code = sqlite3_exec(m_db, sql.toUtf8(), take, &result, nullptr)) refuse(code);
+        const int code = sqlite3_exec(m_db, sql.toUtf8(), take, &result, nullptr);
+        if (code == SQLITE_INTERRUPT) throw Stopped();
+        if (code) refuse(code);
         return result;
     }
 
@@ -70,13 +79,13 @@ private:
     sqlite3 *m_db = nullptr;
 };
 
-void copyFile(const QString &from, const QString &to) {
+void copyFile(const QString &from, const QString &to, const std::function<bool()> &goesOn) {
     // Reading an open database as a plain file would take its locks away.
     if (from.endsWith(".db")) {
         const QString unlocked = uriOf(to, "nolock=1"); // nobody else knows the file, and SMB would hang
-        Database(from).run(QString("VACUUM INTO '%1'").arg(QString(unlocked).replace('\'', "''")));
+        Database(from).run(QString("VACUUM INTO '%1'").arg(QString(unlocked).replace('\'', "''")), goesOn);
         Database copy(unlocked);
-        const QString state = copy.run("PRAGMA quick_check");
+        const QString state = copy.run("PRAGMA quick_check", goesOn);
         if (state != "ok") fail(to, state);
         // Each copy gets a mark of its own, or the journal of one would pass for that of another. This write
         // also brings all of the file onto the disk, which VACUUM INTO leaves to the system's leisure.
@@ -89,15 +98,20 @@ void copyFile(const QString &from, const QString &to) {
 }
 }
 
-void copyDataFolder(const QString &from, const QString &to) {
+void copyDataFolder(const QString &from, const QString &to, const Going &going) {
     if (!QDir(from).exists()) fail(from, text("資料夾不存在", "no such folder"));
     if (QDir(to).exists()) fail(to, text("已經存在", "exists already"));
     QDir copy(to + unfinished);
-    requireRoom(to, sizeOfData(from));
+    const qint64 size = sizeOfData(from);
+    requireRoom(to, size);
     if (!copy.removeRecursively() || !QDir().mkpath(copy.path()))
         fail(to, text("資料夾無法建立", "the folder can't be made"));
+    const auto goesOn = [&] {
+        return !going || going(std::min(1.0, double(sizeOfData(copy.path())) / double(size)));
+    };
     try {
-        for (const QString &name : filesIn(from)) copyFile(QDir(from).filePath(name), copy.filePath(name));
+        for (const QString &name : filesIn(from))
+            copyFile(QDir(from).filePath(name), copy.filePath(name), goesOn);
         if (!QDir().rename(copy.path(), to)) fail(to, text("無法更名", "can't be renamed"));
     } catch (...) {
         copy.removeRecursively();
@@ -105,10 +119,10 @@ void copyDataFolder(const QString &from, const QString &to) {
     }
 }
 
-void replaceDataFolder(const QString &from, const QString &to) {
+void replaceDataFolder(const QString &from, const QString &to, const Going &going) {
     const QString fresh = QDir(to).filePath("new");
     QDir(fresh).removeRecursively(); // of a run that was killed
-    copyDataFolder(from, fresh);
+    copyDataFolder(from, fresh, going);
     for (const QString &name : QDir(to).entryList(QDir::Files | QDir::Hidden))
         if (!QFile::remove(QDir(to).filePath(name)))
             fail(QDir(to).filePath(name), text("無法刪除", "can't be removed"));
@@ -130,15 +144,21 @@ qint64 sizeOfData(const QString &folder) {
 }
 
 void requireRoom(const QString &folder, qint64 bytes) {
-    const QStorageInfo disk = diskOf(folder);
-    if (disk.bytesTotal() <= 0 || disk.bytesAvailable() >= bytes) return;
+    struct statvfs disk;
+    if (statvfs(nearestExisting(folder), &disk) != 0 || disk.f_blocks == 0) return; // some drives don't tell
+    const qint64 left = qint64(disk.f_bavail * disk.f_frsize);
+    if (left >= bytes) return;
     fail(folder, text("磁碟空間不足,需要 %1 MB,只剩 %2 MB",
                       "The disk lacks the room: %1 MB are needed, %2 MB are left")
                      .arg((bytes >> 20) + 1)
-                     .arg(disk.bytesAvailable() >> 20));
+                     .arg(left >> 20));
 }
 
-bool onSameDisk(const QString &folder, const QString &other) { return diskOf(folder) == diskOf(other); }
+bool onSameDisk(const QString &folder, const QString &other) {
+    struct stat first, second;
+    return stat(nearestExisting(folder), &first) == 0 && stat(nearestExisting(other), &second) == 0 &&
+           first.st_dev == second.st_dev;
+}
 
 QString untouched(const QString &database) {
     // The save of a station that died there has to be undone first.

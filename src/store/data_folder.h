@@ -1,16 +1,17 @@
 #pragma once
+#include "base/going.h"
 #include <QString>
 #include <map>
 
 /// Copies all files of a data folder into a new one on any drive, subfolders aside. Databases are copied as
 /// of one moment each, while stations go on working, and the copies are checked. The new folder gets its name
-/// when it is complete. Throws std::runtime_error (StoreError for a database) and takes back what it had
-/// begun.
-void copyDataFolder(const QString &from, const QString &to);
+/// when it is complete. Throws std::runtime_error (StoreError for a database) or Stopped, and takes back what
+/// it had begun.
+void copyDataFolder(const QString &from, const QString &to, const Going &going = {});
 
 /// Copies the same files, but as the new content of a folder that exists: its old files go only when the new
 /// ones are complete.
-void replaceDataFolder(const QString &from, const QString &to);
+void replaceDataFolder(const QString &from, const QString &to, const Going &going = {});
 
 /// Removes the subfolders of this folder that a killed copy has left.
 void removeUnfinishedCopies(const QString &folder);

@@ -234,6 +234,9 @@ Value TableFile::number(std::string_view field, QByteArrayView bytes) {
     }
     text = text.trimmed();
     if (const auto number = Decimal::parse(text)) return *number;
+    bool exponent = false; // 1.5E+3: how a number is written that is too long for its field
+    if (const double large = text.toDouble(&exponent); exponent && text.contains(u'E', Qt::CaseInsensitive))
+        if (const auto number = Decimal::parse(QString::number(large, 'f', Decimal::places))) return *number;
     if (text.startsWith(u'*')) remark(field, "數字早已溢位 (" + text + ')', "改為 0");
     // More digits than the shop's numbers have: the reader may want them as text.
     return text.isEmpty() || text.startsWith(u'*') ? Value(0) : Value(text);

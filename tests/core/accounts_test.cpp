@@ -16,10 +16,7 @@ TEST_F(AccountsTest, FirstRunAccountServesUntilThereAreOthers) {
     EXPECT_EQ(check("", "").result, SignIn::UnknownAccount);
     EXPECT_THROW(createFirstAccount(shop.settings, "boss", " "), Refusal);
 
-    QString typed = "secret1\n", said;
-    QTextStream input(&typed), output(&said);
-    EXPECT_EQ(createFirstAccount(shop.settings, "boss", input, output), 0);
-    EXPECT_FALSE(said.contains("secret1"));
+    createFirstAccount(shop.settings, "boss", "secret1");
     Settings again(shop.folder.path());
     EXPECT_FALSE(needsFirstAccount(shop.store, again));
     EXPECT_EQ(checkSignIn(shop.store, again, "boss", "secret1").result, SignIn::Passed);

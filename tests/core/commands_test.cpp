@@ -1,4 +1,5 @@
 #include "base/secret.h"
+#include "core/attempt.h"
 #include "core/commands.h"
 #include "support/test_shop.h"
 
@@ -15,7 +16,7 @@ struct CommandsTest : testing::Test {
         try {
             commands.run(command);
         } catch (const std::exception &error) {
-            return error.what();
+            return inWords(error).toStdString();
         }
         return "no error";
     }
@@ -46,14 +47,20 @@ TEST_F(CommandsTest, ReadAndWriteAsPeopleDo) {
 }
 
 TEST_F(CommandsTest, FailWholeAndSayWhy) {
-    EXPECT_NE(
-        errorOf("UPDATE goods SET listprice = CASE goodno WHEN 'A02' THEN 'abc' ELSE 1 END").find("不是數字"),
-        std::string::npos);
-    EXPECT_NE(errorOf("UPDATE goods SET stopmark = 12").find("超過欄位寬度"), std::string::npos);
-    EXPECT_NE(errorOf("UPDATE goods SET price = 1").find("price"), std::string::npos);
-    for (const char *forbidden :
-         {"DROP TABLE goods", "UPDATE main.goods SET listprice = 1", "DELETE FROM main.goods",
-          "PRAGMA user_version = 1", "COMMIT", "SELECT keep_deleted('goods', 1)"})
+    const std::pair<const char *, const char *> mistakes[] = {
+        {"UPDATE goods SET listprice = CASE goodno WHEN 'A02' THEN 'abc' ELSE 1 END",
+         "欄位 listprice 的內容「abc」不是數字"},
+        {"UPDATE goods SET stopmark = 12", "欄位 stopmark 的內容「12」超過欄位寬度"},
+        {"UPDATE goods SET price = 1", "沒有此欄位: price"},
+        {"DELETE FROM good", "沒有此資料表: good"},
+        {"SELECT * FORM goods", "指令語法有誤,在此處附近: FORM"},
+        {"DELETE FROM goods; DELETE FROM ctm", "一次只能執行一個指令"},
+        {"INSERT INTO outp (tradeno) VALUES ('A'), ('A')", "資料重複或不完整,請檢查"},
+        {"DELETE FROM main.goods", "只能用 SELECT、INSERT、UPDATE、DELETE 讀寫資料表的記錄"},
+    };
+    for (const auto &[command, told] : mistakes) EXPECT_EQ(errorOf(command), told);
+    for (const char *forbidden : {"DROP TABLE goods", "UPDATE main.goods SET listprice = 1",
+                                  "PRAGMA user_version = 1", "COMMIT", "SELECT keep_deleted('goods', 1)"})
         EXPECT_NE(errorOf(forbidden), "no error") << forbidden;
     EXPECT_EQ(shop.store.find("goods", "goodno", "A01")["listprice"].number().text(), "35.5");
     EXPECT_EQ(commands.run("SELECT * FROM goods").rows.size(), 2u) << "and the next command works";

@@ -2,7 +2,7 @@
 #include "core/maintenance.h"
 #include "store/table_file.h"
 #include "support/test_shop.h"
-#include <QStorageInfo>
+#include <filesystem>
 
 namespace {
 struct MaintenanceTest : testing::Test {
@@ -186,10 +186,28 @@ TEST_F(MaintenanceTest, ATakeoverThatIsDeclinedOrStoppedLeavesNoTrace) {
     EXPECT_EQ(QDir(shop.folder.filePath("bak")).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList());
 }
 
+TEST_F(MaintenanceTest, TheSafetyCopiesShowTheirProgressAndCanBeStopped) {
+    shop.store.write([&] {
+        for (int i = 0; i < 10000; ++i) shop.store.insert("stock", {{"stno", QString::number(i)}});
+    });
+    for (const char *copy : {"(1)", "(2)"}) {
+        QString status;
+        const maintenance::Steps stop{
+            .say = [&](const QString &said) { status = said; },
+            .going = [&](double done) { return !status.contains(copy) || done == 0; }};
+        EXPECT_FALSE(maintenance::upgrade(
+            shop, "NEW", [] {}, stop))
+            << copy;
+        EXPECT_EQ(goods(), 2);
+        EXPECT_TRUE(QDir(shop.folder.filePath("bak")).isEmpty()) << copy;
+    }
+}
+
 TEST_F(MaintenanceTest, ChecksTheRoomBeforeItCopies) {
     write("STOCK.DBF", "stock", {});
     QFile huge(shop.folder.filePath("data/archive.zip")); // all holes: it takes no room itself
-    ASSERT_TRUE(huge.open(QIODevice::WriteOnly) && huge.resize(QStorageInfo(old).bytesAvailable()));
+    const auto room = std::filesystem::space(old.toStdString()).available;
+    ASSERT_TRUE(huge.open(QIODevice::WriteOnly) && huge.resize(qint64(room)));
     EXPECT_NE(refusalOf(old).find("磁碟空間不足"), std::string::npos);
     EXPECT_FALSE(shop.folder.exists("bak"));
 }

@@ -127,6 +127,20 @@ TEST_F(ProgramTest, AnEmptyFolderBecomesAShopThatIsSignedInToByKeys) {
     EXPECT_TRUE(logged("系統登入處理", "boss", "系統結束"));
 }
 
+TEST_F(ProgramTest, WithoutBig5ItSaysSoAndTouchesNothing) {
+    QProcess run;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("LD_PRELOAD", QCoreApplication::applicationDirPath() + "/libstand_in.so");
+    environment.insert("ASAN_OPTIONS", "verify_asan_link_order=0:detect_leaks=0");
+    run.setProcessEnvironment(environment);
+    run.start(zaradido(), {"--first-account", "boss", folder.path()});
+    run.closeWriteChannel();
+    ASSERT_TRUE(run.waitForFinished());
+    EXPECT_EQ(run.exitCode(), 1);
+    EXPECT_TRUE(run.readAllStandardError().contains("缺少 Big5"));
+    EXPECT_TRUE(QDir(folder.path()).isEmpty());
+}
+
 TEST_F(ProgramTest, ASecondOneOnTheSameTillAsksFirst) {
     ASSERT_EQ(setUp("secret"), 0);
     RunningProgram till(folder.path());

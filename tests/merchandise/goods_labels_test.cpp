@@ -1,31 +1,8 @@
 #include "base/big5.h"
-#include "devices/automation_object.h"
 #include "support/whole_program.h"
 #include "trade/goods_code.h"
 
 namespace {
-/// Notes what is done with it and with its parts.
-struct NotingObject : AutomationObject {
-    explicit NotingObject(QStringList &done, const QString &way = {}) : done(done), way(way) {}
-    std::unique_ptr<AutomationObject> part(const QString &name, Arguments arguments) override {
-        return std::make_unique<NotingObject>(done, way + name + '(' + written(arguments) + ").");
-    }
-    void call(const QString &method, Arguments arguments) override {
-        done << way + method + '(' + written(arguments) + ')';
-    }
-    void set(const QString &property, Arguments value) override {
-        done << way + property + '=' + written(value);
-    }
-    static QString written(Arguments arguments) {
-        QStringList texts;
-        for (const auto &each : arguments)
-            texts << (each.index() == 0 ? QString::number(std::get<int>(each)) : std::get<QString>(each));
-        return texts.join(u',');
-    }
-    QStringList &done;
-    QString way;
-};
-
 struct GoodsLabelsTest : WholeProgram {
     GoodsLabelsTest() {
         shop.settings.set(Setting::label_barcode_source, 1);
@@ -109,8 +86,6 @@ TEST_F(GoodsLabelsTest, PrintedLabelsScanAndTheTillFindsTheirGoods) {
 }
 
 TEST_F(GoodsLabelsTest, EachLibraryGetsItsCalls) {
-    write("rpt/glabel.lbl", "");
-    write("rpt/lplabelg3.lbx", "");
     const QString name = "茶,\"冷\" 泡";
     const struct {
         int method;
@@ -118,7 +93,6 @@ TEST_F(GoodsLabelsTest, EachLibraryGetsItsCalls) {
         int calls;
         QStringList some; ///< in their order
     } cases[] = {
-        {1, "Lblvw.Document", 5, {"LabelFields.Item().Value=(goodname, " + name + ")", "PrintLabel(2)"}},
         {3,
          "WINPPLA.dll",
          8,
@@ -134,10 +108,6 @@ TEST_F(GoodsLabelsTest, EachLibraryGetsItsCalls) {
          9,
          {"openport(P1)", "windowsfont(25, 105, 25, 0, 0, 0, 細明體, " + name + ")", "printlabel(1, 2)",
           "closeport()"}},
-        {7,
-         "bpac.Document",
-         9,
-         {"GetObject().Text=(gbarcodec, 4710000000016)", "PrintOut(2, 16)", "Close()"}},
     };
     for (const auto &c : cases) {
         use(c.method);
@@ -151,30 +121,11 @@ TEST_F(GoodsLabelsTest, EachLibraryGetsItsCalls) {
     }
 }
 
-TEST_F(GoodsLabelsTest, LabelProgramsGetTheirFieldsThroughTheirObjects) {
-    write("rpt/glabel2.lbl", "");
-    write("rpt/lplabelg3.lbx", "");
-    QStringList done;
-    shop.devices.openLibrary = [&](const QString &) {
-        return asLibrary(std::make_unique<NotingObject>(done));
-    };
-    use(1);
-    shop.settings.set(Setting::label_format, 1);
-    EXPECT_EQ(print(), "");
-    EXPECT_EQ(
-        done,
-        (QStringList{"Open(" + shop.folder.filePath("rpt/glabel2.lbl") + ",1)",
-                     "LabelFields().Item(goodno).Value=A", "LabelFields().Item(gbarcode).Value=4710000000016",
-                     "LabelFields().Item(listprice).Value=35.0", "LabelFields().Item(spec).Value=　",
-                     "LabelFields().Item(size1).Value=　", "PrintLabel(2)"}));
-    done.clear();
-    use(7);
-    EXPECT_EQ(print(), "");
-    EXPECT_EQ(done,
-              (QStringList{"Open(" + shop.folder.filePath("rpt/lplabelg3.lbx") + ")", "StartPrint(,16)",
-                           "GetObject(gbarcode).Text=4710000000016",
-                           "GetObject(gbarcodec).Text=4710000000016", "GetObject(goodname).Text=茶,\"冷\" 泡",
-                           "GetObject(listprice).Text=35.0", "PrintOut(2,16)", "EndPrint()", "Close()"}));
+TEST_F(GoodsLabelsTest, LabelProgramsOfWindowsSayThatTheyAreNotAvailable) {
+    for (const int method : {1, 7}) {
+        use(method);
+        EXPECT_TRUE(print().contains("只能在 Windows 上使用")) << method;
+    }
 }
 
 TEST_F(GoodsLabelsTest, DataFilesGoToTheirPrograms) {

@@ -188,9 +188,12 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     QFile script(shop.folder.filePath("prg/RptSet2.js"));
     ASSERT_TRUE(script.open(QFile::WriteOnly));
     script.write(
+        "if ('cost' in lines[1] || 'gcost' in lines[1] || 'profit' in values) throw 'costs';\n"
         "port.write([27, 200]);\n"
         "port.write(`${lines[1].goodname} ${values.ncount}/${values.ncopynum}@${values.nportno};`);");
     script.close();
+    settings.set(Setting::rights_enabled, true);
+    shop.session.seesCost = false;
     const DeviceResult result = printReceipts(shop, paper());
     EXPECT_EQ(result.state, DeviceResult::Failed);
     EXPECT_EQ(result.problem.count(u'\n'), 0) << result.problem.toStdString();

@@ -410,6 +410,11 @@ TEST_F(SettingsWindowTest, ThePointsFormulaIsMadeOnRequest) {
         user.turnTo(16);
         EXPECT_FALSE(user.button("自定公式"));
         user.choose("pts_earn_basis", "自訂");
+        shop.settings.set(Setting::rights_enabled, true);
+        shop.session.seesCost = false;
+        user.push("自定公式");
+        EXPECT_TRUE(shop.messages.asked.join(u' ').contains("無檢視成本的權限"));
+        shop.session.seesCost = true;
         shop.messages.answers = {Answer::No, Answer::Yes};
         user.push("自定公式");
         EXPECT_FALSE(shop.folder.exists("prg/set_point.js"));

@@ -3,6 +3,7 @@
 #include "store/store.h"
 #include <QDir>
 #include <QTemporaryDir>
+#include <future>
 #include <gtest/gtest.h>
 
 TEST(Presence, MaintenanceWorksAloneOrNotAtAll) {
@@ -21,6 +22,19 @@ TEST(Presence, MaintenanceWorksAloneOrNotAtAll) {
         EXPECT_FALSE(third.enter());
     }
     EXPECT_TRUE(third.enter());
+}
+
+TEST(Presence, AStationThatStartsWaitsForTheFirstOneToLookAtTheData) {
+    const QTemporaryDir folder;
+    Presence first(folder.path()), second(folder.path());
+    std::future<bool> arrived;
+    EXPECT_TRUE(first.arrive([&] {
+        arrived =
+            std::async(std::launch::async, [&] { return second.arrive([] { FAIL() << "not the first"; }); });
+        EXPECT_EQ(arrived.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
+    }));
+    ASSERT_TRUE(arrived.valid());
+    EXPECT_TRUE(arrived.get());
 }
 
 namespace {

@@ -140,3 +140,13 @@ TEST_F(TableFileTest, AppendsByName) {
     EXPECT_TRUE(errorOf([&] { append({Row{{"goodno", "B03"}, {"stopmark", 12}}}); }).contains("stopmark"));
     EXPECT_FALSE(store.find("goods", "goodno", "B01")) << "a failed append leaves nothing";
 }
+
+TEST(TableFile, ReadsANumberThatIsWrittenWithAnExponent) {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("a.dbf"));
+    writeTableFile(file.fileName(), {schema::N("amount", 6, 0)}, {{{"amount", 999999}}});
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(file.readAll().indexOf("999999")));
+    file.write("1.5E+7");
+    file.close();
+    EXPECT_EQ(TableFile(file.fileName()).read().at(0)["amount"].text(), "15000000");
+}

@@ -1,6 +1,8 @@
 #include "framework/adjust/adjust.h"
 #include "base/text.h"
 #include "base/whole_file.h"
+#include "core/accounts.h"
+#include "core/attempt.h"
 #include "framework/adjust/report_sample.h"
 #include "framework/adjust/text_editor.h"
 #include "framework/forms/dialog.h"
@@ -18,16 +20,9 @@
 using namespace theme;
 
 namespace {
-bool mayAdjust(const Desk &desk) {
-    const bool may = !desk.shop.settings.on(Setting::rights_check) || desk.shop.session.may(Session::Adjust);
-    if (!may) desk.shop.messages.msgbox(text("W本功能未授權,請洽資訊管理人員", "WYou have no right to this"));
-    return may;
-}
-
-void write(const QString &name, const QByteArray &text) {
-    WholeFile file(name);
-    if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
-        throw std::runtime_error((name + ": " + file.errorString()).toStdString());
+/// Who may not is told so.
+bool allowed(const Desk &desk) {
+    return attempt(desk.shop, [&] { requireRight(desk.shop, Session::Adjust); });
 }
 
 /// The window that a script changes, when it waits behind the adjustment.
@@ -124,7 +119,7 @@ private:
 }
 
 void editScript(const Desk &desk, const QString &name, const QString &kind) {
-    if (!mayAdjust(desk)) return;
+    if (!allowed(desk)) return;
     if (findScript(desk.shop, name).isEmpty())
         desk.shop.messages.msgbox("S" + kind + "(prg/" + name + ".js),不存在");
     else
@@ -132,7 +127,7 @@ void editScript(const Desk &desk, const QString &name, const QString &kind) {
 }
 
 void editOrBeginScript(const Desk &desk, const QString &name) {
-    if (!mayAdjust(desk)) return;
+    if (!allowed(desk)) return;
     Shop &shop = desk.shop;
     const QString found = findScript(shop, name);
     const QString file = found.isEmpty() ? shop.folder.filePath("prg/" + name + ".js") : found;
@@ -164,14 +159,13 @@ void editOrBeginScript(const Desk &desk, const QString &name) {
             shop.messages.msgbox("W程式" + shown + "編寫錯誤,請修正\n" + error.text());
             throw;
         }
-        shop.folder.mkpath("prg");
-        write(file, script.toUtf8());
+        writeWholeFile(file, script.toUtf8());
     };
     TextEditor(desk, work).exec();
 }
 
 void editLayout(const Desk &desk, const QString &name, const QString &start) {
-    if (!mayAdjust(desk)) return;
+    if (!allowed(desk)) return;
     const Shop &shop = desk.shop;
     const QString first =
         start.isEmpty() ? QString::fromUtf8(ReportLayout::listSource({{"欄位", "field", 60}}, {})) : start;
@@ -193,15 +187,14 @@ void editLayout(const Desk &desk, const QString &name, const QString &start) {
         if (!problem.isEmpty() &&
             !shop.messages.ask("N" + problem + ::text("\n是否仍要存檔?", "\nSave all the same?")))
             throw LayoutError(problem);
-        shop.folder.mkpath("rpt");
-        write(ownLayout(shop, name), text.toUtf8());
+        writeWholeFile(ownLayout(shop, name), text.toUtf8());
     };
     TextEditor(desk, work).exec();
 }
 
 void addAdjustmentWindows(WindowTable &windows) {
     windows.add("scr_stdadj", [](const Desk &desk, const Values &arguments) -> std::optional<Value> {
-        if (arguments.empty() || !mayAdjust(desk)) return std::nullopt;
+        if (arguments.empty() || !allowed(desk)) return std::nullopt;
         const QString window = arguments[0].text();
         const Values report(arguments.begin() + 1, arguments.end());
         Adjustment about = desk.windows.adjustmentOf(window);

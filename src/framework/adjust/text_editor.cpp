@@ -1,5 +1,6 @@
 #include "framework/adjust/text_editor.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "framework/forms/dialog.h"
 #include "framework/paper/report_layout.h"
 #include "framework/scripts/script.h"
@@ -102,7 +103,7 @@ void TextEditor::tryOut() {
         m_work.tryOut(m_text->toPlainText());
         tell({});
     } catch (const std::exception &error) {
-        tell(QString::fromUtf8(error.what()));
+        tell(inWords(error));
     }
 }
 
@@ -111,7 +112,7 @@ void TextEditor::save() {
         m_work.save(m_text->toPlainText());
         accept();
     } catch (const std::exception &error) {
-        tell(QString::fromUtf8(error.what()));
+        tell(inWords(error));
         if (const int line = lineOf(error)) goToLine(line);
         m_text->setFocus();
     }

@@ -108,6 +108,13 @@ public:
         });
     }
 
+    /// The printer of all later reports.
+    Q_INVOKABLE void getPrn() {
+        m_output.any = true;
+        const bool dialog = m_desk.shop.settings.is(Setting::prt_select_by_list, '0');
+        outside([&] { dialog ? setUpReportPrinter(m_desk) : chooseReportPrinter(m_desk); });
+    }
+
     /// The program writes the PDF itself and names it, so printer, file and the driver's dialogs mean
     /// nothing.
     Q_INVOKABLE void bz_rpt2pdf(const QString & /*printer*/, const QString &layout,
@@ -138,7 +145,11 @@ public:
             if (kind < 0 || kind > SheetChart::Area)
                 throw ScriptError(text("圖表種類是 0 至 5", "Kinds of chart are 0 to 5"));
             const Rows rows = rowsOf(table, m_dates);
-            const auto field = [](const QString &typed) { return typed.trimmed().toLower().toStdString(); };
+            const auto field = [&](const QString &typed) {
+                const std::string known = typed.trimmed().toLower().toStdString();
+                if (!rows.front().has(known)) throw noSuchField("rows", typed);
+                return known;
+            };
             SheetChart chart{name, caption, SheetChart::Kind(kind)};
             for (const Row &row : rows) chart.categories << row[field(category)].text();
             for (const QString &series : fields.split(u',').mid(0, std::max(1, count))) {

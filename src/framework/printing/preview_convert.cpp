@@ -9,7 +9,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QRegularExpressionValidator>
 
 using namespace theme;
 
@@ -46,7 +45,7 @@ std::span<const Conversion> conversions() {
     return all;
 }
 
-ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QDialog(parent) {
+ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : PagesDialog("頁次:", parent) {
     setObjectName("frmoptions");
     setWindowTitle(text("轉檔處理視窗", "File conversion window"));
     setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
@@ -55,15 +54,6 @@ ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QD
     format->setObjectName("Combo1");
     format->addItem(conversion.listed);
     format->setEnabled(false);
-    auto *all = new QRadioButton("全部");
-    all->setChecked(true);
-    m_some = new QRadioButton("頁次:");
-    m_range = new QLineEdit;
-    m_range->setObjectName("Text1");
-    m_range->setInputMethodHints(Qt::ImhLatinOnly);
-    m_range->setValidator(
-        new QRegularExpressionValidator(QRegularExpression("\\s*\\d{0,5}\\s*-?\\s*\\d{0,5}\\s*"), this));
-    m_range->setEnabled(false);
     m_some->setEnabled(conversion.format != ReportFormat::Pictures &&
                        conversion.format != ReportFormat::Saved);
     m_file = new QLineEdit("output." + endingOf(conversion.format));
@@ -71,38 +61,16 @@ ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : QD
     auto *hint = label(text(conversion.hint, conversion.englishHint), "caption");
     hint->setWordWrap(true);
     hint->setFixedSize(px(460), hint->heightForWidth(px(460)));
-    auto *buttons = new ButtonRow;
-    buttons->stretch();
-    buttons->add("取   消(&C)", "&Canceled", [this] { reject(); })->setObjectName("Command2");
-    buttons->addMain("產生檔案(&G)", "&Generated file", [this] { accept(); })->setObjectName("Command1");
 
-    QFrame *choice = panel();
-    auto *grid = new QGridLayout(choice);
-    grid->setContentsMargins(px(16), px(14), px(16), px(16));
-    grid->setSpacing(px(8));
-    grid->addWidget(label(text("檔案格式:", "Format:"), "caption"), 0, 0);
-    grid->addWidget(format, 0, 1, 1, 2);
-    grid->addWidget(all, 1, 1);
-    grid->addWidget(m_some, 2, 1);
-    grid->addWidget(m_range, 2, 2);
-    grid->addWidget(label("請輸入頁次範圍,且以一分開(如 5-9)", "caption"), 3, 1, 1, 2);
-    grid->addWidget(label(text("檔案名稱:", "File Name:"), "caption"), 4, 0);
-    grid->addWidget(m_file, 4, 1, 1, 2);
-    grid->addWidget(hint, 5, 0, 1, 3);
-    grid->setColumnStretch(2, 1);
-    auto *whole = new QVBoxLayout(this);
-    whole->setContentsMargins(px(12), px(12), px(12), px(12));
-    whole->setSpacing(px(12));
-    whole->addWidget(choice);
-    whole->addWidget(buttons);
+    m_grid->addWidget(label(text("檔案格式:", "Format:"), "caption"), 0, 0);
+    m_grid->addWidget(format, 0, 1, 1, 2);
+    placeChoice(1, 1, "請輸入頁次範圍,且以一分開(如 5-9)");
+    m_grid->addWidget(label(text("檔案名稱:", "File Name:"), "caption"), 4, 0);
+    m_grid->addWidget(m_file, 4, 1, 1, 2);
+    m_grid->addWidget(hint, 5, 0, 1, 3);
+    m_buttons->add("取   消(&C)", "&Canceled", [this] { reject(); })->setObjectName("Command2");
+    m_buttons->addMain("產生檔案(&G)", "&Generated file", [this] { accept(); })->setObjectName("Command1");
     setFixedWidth(px(520));
-
-    connect(m_some, &QRadioButton::toggled, this, [this](bool some) {
-        m_range->setEnabled(some);
-        if (some) focusLater(m_range);
-    });
 }
 
 QString ConvertDialog::file() const { return m_file->text().trimmed(); }
-
-QString ConvertDialog::pages() const { return m_some->isChecked() ? m_range->text().trimmed() : QString(); }

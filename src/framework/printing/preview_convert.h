@@ -3,8 +3,6 @@
 #include "framework/printing/preview_range.h"
 #include <span>
 
-class QLabel;
-
 /// A button of the preview that turns the report into a file.
 struct Conversion {
     ReportFormat format;
@@ -17,16 +15,13 @@ struct Conversion {
 std::span<const Conversion> conversions();
 
 /// Asks for the pages and the file of a conversion.
-class ConvertDialog : public QDialog {
+class ConvertDialog : public PagesDialog {
     Q_OBJECT
 public:
     ConvertDialog(const Conversion &conversion, QWidget *parent);
 
     QString file() const; ///< as typed, trimmed; empty is a cancel
-    /// As typed; nothing for the whole report.
-    QString pages() const;
 
 private:
-    QRadioButton *m_some;
-    QLineEdit *m_range, *m_file;
+    QLineEdit *m_file;
 };

@@ -2,7 +2,7 @@
 #include "framework/forms/dialog.h"
 #include "framework/widgets/theme.h"
 #include <QCloseEvent>
-#include <QHBoxLayout>
+#include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -16,62 +16,67 @@ PageRange typedRange(const QString &text) {
     return {number(0), number(1)};
 }
 
-void focusLater(QWidget *widget) {
-    QMetaObject::invokeMethod(widget, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
-}
-
 PageRange orderedRange(PageRange range) {
     const int first = qMax(1, range.first);
     const int last = range.last > 0 ? range.last : first;
     return {qMin(first, last), qMax(first, last)};
 }
 
-PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : QDialog(parent) {
-    setObjectName("getppage");
-    setWindowTitle(title);
-    auto *all = new QRadioButton("全部");
-    m_some = new QRadioButton("頁數");
+PagesDialog::PagesDialog(const QString &somePages, QWidget *parent)
+    : QDialog(parent)
+    , m_grid(new QGridLayout(panel()))
+    , m_buttons(new ButtonRow)
+    , m_all(new QRadioButton("全部"))
+    , m_some(new QRadioButton(somePages))
+    , m_range(new QLineEdit) {
+    m_all->setChecked(true);
     m_some->setObjectName("pages");
-    all->setChecked(true);
-    m_range = new QLineEdit;
     m_range->setObjectName("Text1");
     m_range->setInputMethodHints(Qt::ImhLatinOnly);
     m_range->setValidator(
         new QRegularExpressionValidator(QRegularExpression("\\s*\\d{0,5}\\s*-?\\s*\\d{0,5}\\s*"), this));
     m_range->setEnabled(false);
-    auto *buttons = new ButtonRow;
-    buttons->stretch();
-    buttons->add("取消列印(&C)", "取消列印(&C)", [this] { reject(); })->setObjectName("Command2");
-    buttons->addMain("確定列印(&G)", "確定列印(&G)", [this] { accept(); })->setObjectName("Command1");
-
-    QFrame *choice = panel();
-    auto *column = new QVBoxLayout(choice);
-    column->setContentsMargins(px(16), px(12), px(16), px(14));
-    auto *pages = new QHBoxLayout;
-    pages->addWidget(m_some);
-    pages->addWidget(m_range, 1);
-    column->addWidget(all);
-    column->addLayout(pages);
-    column->addWidget(label("請輸入頁數範圍   [例: 1-20]", "caption"));
+    m_grid->setContentsMargins(px(16), px(14), px(16), px(16));
+    m_grid->setSpacing(px(8));
+    m_buttons->stretch();
     auto *whole = new QVBoxLayout(this);
     whole->setContentsMargins(px(12), px(12), px(12), px(12));
     whole->setSpacing(px(12));
-    whole->addWidget(choice);
-    whole->addWidget(buttons);
-    whole->setSizeConstraint(QLayout::SetFixedSize);
+    whole->addWidget(m_grid->parentWidget());
+    whole->addWidget(m_buttons);
 
     connect(m_some, &QRadioButton::toggled, this, [this](bool some) {
         m_range->setEnabled(some);
-        if (!some) return;
-        m_range->setText("1-100");
-        m_range->selectAll();
-        focusLater(m_range);
+        // An option that is chosen with the arrow keys takes the focus itself right afterwards.
+        if (some) QMetaObject::invokeMethod(m_range, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
     });
 }
 
-PageRange PageRangeDialog::range() const {
-    return m_closed || !m_some->isChecked() ? PageRange() : typedRange(m_range->text());
+void PagesDialog::placeChoice(int row, int column, const QString &hint) {
+    m_grid->addWidget(m_all, row, column);
+    m_grid->addWidget(m_some, row + 1, column);
+    m_grid->addWidget(m_range, row + 1, column + 1);
+    m_grid->addWidget(label(hint, "caption"), row + 2, column, 1, 2);
+    m_grid->setColumnStretch(column + 1, 1);
 }
+
+QString PagesDialog::pages() const { return m_some->isChecked() ? m_range->text().trimmed() : QString(); }
+
+PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : PagesDialog("頁數", parent) {
+    setObjectName("getppage");
+    setWindowTitle(title);
+    placeChoice(0, 0, "請輸入頁數範圍   [例: 1-20]");
+    m_buttons->add("取消列印(&C)", "取消列印(&C)", [this] { reject(); })->setObjectName("Command2");
+    m_buttons->addMain("確定列印(&G)", "確定列印(&G)", [this] { accept(); })->setObjectName("Command1");
+    layout()->setSizeConstraint(QLayout::SetFixedSize);
+    connect(m_some, &QRadioButton::toggled, this, [this](bool some) {
+        if (!some) return;
+        m_range->setText("1-100");
+        m_range->selectAll();
+    });
+}
+
+PageRange PageRangeDialog::range() const { return m_closed ? PageRange() : typedRange(pages()); }
 
 void PageRangeDialog::closeEvent(QCloseEvent *event) {
     m_closed = true;

@@ -2,6 +2,8 @@
 #include "framework/paper/report_print.h"
 #include <QDialog>
 
+class ButtonRow;
+class QGridLayout;
 class QLineEdit;
 class QRadioButton;
 
@@ -10,11 +12,25 @@ PageRange typedRange(const QString &text);
 /// The range as the preview takes it: from page 1, one page when there is no end, in order.
 PageRange orderedRange(PageRange range);
 
-/// For the field of an option: an option chosen with the arrow keys takes the focus right after it is chosen.
-void focusLater(QWidget *widget);
+/// What the dialogs for printing and converting share: a panel with the choice between all pages and some,
+/// and buttons below it.
+class PagesDialog : public QDialog {
+public:
+    QString pages() const; ///< as typed; empty for the whole report
+
+protected:
+    PagesDialog(const QString &somePages, QWidget *parent);
+    /// Takes three rows and two columns of the panel.
+    void placeChoice(int row, int column, const QString &hint);
+
+    QGridLayout *m_grid;
+    ButtonRow *m_buttons;
+    QRadioButton *m_all, *m_some;
+    QLineEdit *m_range;
+};
 
 /// Which pages shall be printed? Closing the window by its frame means all of them, Esc and "取消列印" none.
-class PageRangeDialog : public QDialog {
+class PageRangeDialog : public PagesDialog {
     Q_OBJECT
 public:
     PageRangeDialog(const QString &title, QWidget *parent);
@@ -26,7 +42,5 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
-    QRadioButton *m_some;
-    QLineEdit *m_range;
     bool m_closed = false;
 };

@@ -1,5 +1,7 @@
 #include "framework/printing/report_export.h"
 #include "base/text.h"
+#include "base/whole_file.h"
+#include "core/accounts.h"
 #include "core/temporary_folder.h"
 #include "framework/printing/export_routines.h"
 #include "framework/scripts/script.h"
@@ -58,13 +60,9 @@ void showInSpreadsheet(const Shop &shop, const QString &name, const Sheet &sheet
 
 /// Copies the installation's own template, or the one that comes with the program.
 void makeScript(const Shop &shop, const QString &name) {
-    shop.folder.mkpath("prg");
     const QString own = findScript(shop, "stdrptexport");
-    const QString made = shop.folder.filePath("prg/" + name + ".js");
-    QFile file(made);
-    const QByteArray script = readScript(own.isEmpty() ? ":/prg/stdrptexport.js" : own).toUtf8();
-    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly) || file.write(script) != script.size())
-        throw std::runtime_error((made + ": " + file.errorString()).toStdString());
+    writeWholeFile(shop.folder.filePath("prg/" + name + ".js"),
+                   readScript(own.isEmpty() ? ":/prg/stdrptexport.js" : own).toUtf8());
 }
 }
 
@@ -107,7 +105,7 @@ void exportRows(const Desk &desk, const ReportData &data, const QString &script)
     if (messages.ask(text("Y匯出格式檔未製作,檔名:", "YExport format file is not produced,filename:") + file +
                      text("  !以原始資料匯出EXCEL", "  !Export raw excel data")))
         return showInSpreadsheet(desk.shop, name, rawSheet(data.rows));
-    if (desk.shop.settings.on(Setting::rights_check) && !desk.shop.session.may(Session::Adjust)) return;
+    if (!hasRight(desk.shop, Session::Adjust)) return;
     if (!messages.ask(text("Y自動產生匯出格式檔:", "YAutomatically generate the export format file:") + file))
         return;
     makeScript(desk.shop, name);

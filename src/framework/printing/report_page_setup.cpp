@@ -13,11 +13,10 @@ Row line(const char *source, const char *chinese, const char *english, const QSt
 }
 
 Rows settingsOf(const QPrinter &printer) {
-    const QPageLayout page = printer.pageLayout();
-    const QSizeF paper = page.fullRect(QPageLayout::Millimeter).size();
-    const QMarginsF margins = page.margins(QPageLayout::Millimeter);
-    const QMarginsF least =
-        QPageLayout(page.pageSize(), page.orientation(), {}, QPageLayout::Millimeter).minimumMargins();
+    QPageLayout page = printer.pageLayout();
+    page.setUnits(QPageLayout::Millimeter);
+    const QSizeF paper = page.fullRect().size();
+    const QMarginsF margins = page.margins(), least = page.minimumMargins();
     const auto number = [](double value) { return QString::number(value, 'f', 2); };
     const bool usual = printer.printerName() == QPrinterInfo::defaultPrinterName();
     return {
@@ -35,8 +34,14 @@ Rows settingsOf(const QPrinter &printer) {
         line("DEVMODE", "紙張名稱", "Form name", page.pageSize().name()),
         line("DEVMODE", "方向性", "Orientation",
              number(page.orientation() == QPageLayout::Landscape ? 2 : 1)),
+        line("DEVMODE", "頁號", "Paper size", number(page.pageSize().windowsId())),
+        line("DEVMODE", "紙張長", "Paper length", number(paper.height() * 10)), // in tenths, unlike the width
+        line("DEVMODE", "紙張寬", "Paper width", number(paper.width())),
         line("DEVMODE", "列印份數", "Copies", number(printer.copyCount())),
         line("DEVMODE", "列印品質", "Print quality", number(printer.resolution())),
+        line("DEVMODE", "Y解析度", "Y resolution", number(printer.physicalDpiY())),
+        line("DEVNAMES", "驅動程式", "Device driver name", QPrinterInfo(printer).makeAndModel()),
+        line("DEVNAMES", "印表機名稱", "Device name", printer.printerName()),
         line("DEVNAMES", "預設印表機", "The printer is default", number(usual)),
     };
 }

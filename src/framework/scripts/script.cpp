@@ -1,5 +1,6 @@
 #include "framework/scripts/script.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "core/search_path.h"
 #include "core/shop.h"
 #include <QFileInfo>
@@ -46,8 +47,26 @@ QString lineIn(const QStringList &trace, const QString &file) {
     return {};
 }
 
+/// The engine speaks English. Its own words stay, behind ours: they name the variable or the sign that is
+/// wrong.
+QString described(const QJSValue &thrown) {
+    if (!thrown.isError()) return thrown.toString();
+    const QString message = thrown.property("message").toString();
+    const auto with = [&](const char *kind) {
+        return usesEnglish() ? message : kind + (" (" + message + ')');
+    };
+    if (std::ranges::any_of(message, [](QChar c) { return c.script() == QChar::Script_Han; })) return message;
+    switch (thrown.errorType()) {
+    case QJSValue::SyntaxError: return with("語法有誤");
+    case QJSValue::ReferenceError: return with("用了沒有定義的名稱");
+    case QJSValue::TypeError: return with("此值不能這樣使用");
+    case QJSValue::RangeError: return with("超出範圍");
+    default: return message;
+    }
+}
+
 ScriptError error(const QString &file, const QString &line, const QJSValue &what) {
-    return ScriptError(text("%1 第 %2 行：%3", "%1, line %2: %3").arg(file, line, what.toString()),
+    return ScriptError(text("%1 第 %2 行：%3", "%1, line %2: %3").arg(file, line, described(what)),
                        line.toInt());
 }
 }
@@ -90,7 +109,8 @@ void addFunctions(QJSEngine &engine, QObject *object) {
 void guarded(QJSEngine &engine, const std::function<void()> &steps) try {
     steps();
 } catch (const std::exception &problem) {
-    engine.throwError(QString::fromUtf8(problem.what()));
+    qWarning("%s", problem.what());
+    engine.throwError(inWords(problem));
 }
 
 void offTheClock(QJSEngine &engine, const std::function<void()> &steps) {
@@ -110,9 +130,12 @@ QString shownPath(const Shop &shop, const QString &file) { return shop.folder.re
 
 QString readScript(const QString &name) {
     QFile file(name);
-    if (!file.open(QIODevice::ReadOnly))
-        throw std::runtime_error((name + ": " + file.errorString()).toStdString());
+    if (!file.open(QIODevice::ReadOnly)) throw ScriptError(text("%1 無法讀取", "%1 can't be read").arg(name));
     return QString::fromUtf8(file.readAll());
+}
+
+ScriptError noSuchField(const QString &table, const QString &field) {
+    return ScriptError(text("沒有此欄位: %1.%2", "no field %1.%2").arg(table, field.trimmed()));
 }
 
 QJSValue toScript(const Value &value) {

@@ -38,8 +38,11 @@ void offTheClock(QJSEngine &engine, const std::function<void()> &steps);
 QString findScript(const Shop &shop, const QString &name);
 /// As messages name it: without the way to the installation.
 QString shownPath(const Shop &shop, const QString &file);
-/// Throws std::runtime_error.
+/// Throws ScriptError.
 QString readScript(const QString &file);
+
+/// The error of a script that names a table or a field which there isn't.
+ScriptError noSuchField(const QString &table, const QString &field);
 
 /// Numbers become numbers, dates and texts become texts; a row becomes an object with a property for each
 /// field.

@@ -1,6 +1,7 @@
 #include "framework/scripts/script_library.h"
 #include "base/dates.h"
 #include "base/remark_numbers.h"
+#include "core/accounts.h"
 #include "core/format.h"
 #include "core/hidden_fields.h"
 #include "core/host.h"
@@ -66,6 +67,10 @@ public:
         return toScript(::getremn(remarkOf(sale, key)));
     }
 
+    Q_INVOKABLE QString getfunchk(const QString &function) const {
+        return ::getfunchk(m_shop.session, function);
+    }
+
     Q_INVOKABLE bool ISTS() const { return host::isRemoteSession(); }
     Q_INVOKABLE QString GetLoIp() const {
         const QString address = host::address();
@@ -86,16 +91,19 @@ private:
 
     QJSValue look(const QString &table, const QString &field,
                   std::initializer_list<std::pair<std::string_view, Value>> keys) {
-        if (isHiddenField(m_shop, field)) return "";
-        for (const auto &key : keys) // else its value could be guessed
-            if (isHiddenField(m_shop, QString::fromUtf8(key.first.data(), qsizetype(key.first.size()))))
-                return "";
-        try {
-            return toScript(::getfldname(m_shop.store, table.toStdString(), field.toStdString(), keys));
-        } catch (const std::exception &error) { // must not fly through the engine
-            qjsEngine(this)->throwError(QString::fromUtf8(error.what()));
-            return {};
-        }
+        QStringList names{field};
+        for (const auto &[key, value] : keys) names << QString::fromStdString(std::string(key));
+        // A hidden key would let its value be guessed.
+        if (std::ranges::any_of(names, [&](const QString &name) { return isHiddenField(m_shop, name); }))
+            return "";
+        QJSValue found;
+        guarded(*qjsEngine(this), [&] {
+            const schema::Table *known = schema::table(table.toStdString());
+            for (const QString &name : names)
+                if (!known || !known->field(name.toStdString())) throw noSuchField(table, name);
+            found = toScript(::getfldname(m_shop.store, table.toStdString(), field.toStdString(), keys));
+        });
+        return found;
     }
 
     const Shop &m_shop;

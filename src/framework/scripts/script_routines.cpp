@@ -16,18 +16,17 @@ constexpr int longestMask = 255;
 /// Blanks behind the value match the end of a key.
 Rows recordsFor(const Shop &shop, const QString &value, const QString &tableName, const QString &key,
                 const QStringList &fields, int most) {
-    const schema::Table &table = schema::tableNamed(tableName.toStdString());
+    const schema::Table *table = schema::table(tableName.toStdString());
     const auto known = [&](const QString &name) -> const schema::Field & {
-        const schema::Field *field = table.field(name.trimmed().toStdString());
+        const schema::Field *field = table ? table->field(name.trimmed().toStdString()) : nullptr;
         // As a key, too: its beginnings would give a password's hash away letter by letter.
-        if (!field || isHiddenField(shop, name))
-            throw std::invalid_argument(("no field " + tableName + '.' + name).toStdString());
+        if (!field || isHiddenField(shop, name)) throw noSuchField(tableName, name);
         return *field;
     };
     QStringList columns;
     for (const QString &name : fields) columns << known(name).name;
     const bool isText = known(key).type == schema::Type::Text;
-    const QString select = QString("SELECT %1 FROM %2 WHERE ").arg(columns.join(','), table.name);
+    const QString select = QString("SELECT %1 FROM %2 WHERE ").arg(columns.join(','), table->name);
     const QString condition = QString(isText ? "substr(%1||printf('%*s',%2,''),1,%2)=?" : "%1=?")
                                   .replace("%2", QString::number(value.toUcs4().size()))
                                   .arg(known(key).name);

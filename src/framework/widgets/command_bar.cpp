@@ -1,5 +1,6 @@
 #include "framework/widgets/command_bar.h"
 #include "base/text.h"
+#include "core/accounts.h"
 #include "framework/widgets/hot_key.h"
 #include "framework/widgets/theme.h"
 #include <QHBoxLayout>
@@ -74,8 +75,7 @@ CommandBar::CommandBar(Shop &shop, bool everybody, QWidget *parent) : QWidget(pa
             barButton(command.name, text(command.chinese, command.english), command.icon, command.accent);
         button->setToolTip(text(command.tip, command.englishTip));
         const bool adjust = command.right == Session::Adjust;
-        const bool allowed = !command.right || (everybody && !adjust) ||
-                             !shop.settings.on(Setting::rights_check) || shop.session.may(*command.right);
+        const bool allowed = !command.right || (everybody && !adjust) || hasRight(shop, *command.right);
         if (QByteArray(command.name) == "closebtn") row->addStretch();
         row->addWidget(button);
         if (command.gapAfter) row->addSpacing(px(10));
@@ -123,6 +123,5 @@ void Navigator::setPlace(bool first, bool last) {
 }
 
 bool mayAdjust(const Shop &shop) {
-    return !shop.settings.on(Setting::ui_hide_adjust_buttons) &&
-           (!shop.settings.on(Setting::rights_check) || shop.session.may(Session::Adjust));
+    return !shop.settings.on(Setting::ui_hide_adjust_buttons) && hasRight(shop, Session::Adjust);
 }

@@ -26,6 +26,7 @@ std::optional<QString> chooseFile(QWidget *parent, const FileQuestion &question)
                                                                : QFileDialog::ExistingFile);
     if (question.kind == FileQuestion::ToSave) dialog.setAcceptMode(QFileDialog::AcceptSave);
     if (!question.button.isEmpty()) dialog.setLabelText(QFileDialog::Accept, question.button);
+    if (!question.caption.isEmpty()) dialog.setLabelText(QFileDialog::FileName, question.caption);
     dialog.setLabelText(QFileDialog::Reject, text("取消", "Cancel"));
     removeChanges(dialog);
     if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty()) return std::nullopt;

@@ -12,7 +12,8 @@ struct FileQuestion {
     QString start = {};  ///< folder or file that it opens at
     QString filter = {}; ///< "JPG (*.jpg *.jpeg)"; empty: all files
     Kind kind = Existing;
-    QString button = {}; ///< caption of the button that chooses
+    QString button = {};  ///< caption of the button that chooses
+    QString caption = {}; ///< of the line for the file's name
 };
 
 /// The only way to a file or folder dialog. It chooses and does nothing else: nobody deletes, renames, moves

@@ -1,5 +1,6 @@
 #include "framework/widgets/window_script.h"
 #include "base/text.h"
+#include "core/attempt.h"
 #include "core/shop.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
@@ -151,7 +152,7 @@ void tried(Shop &shop, const QString &file, const std::function<void()> &steps) 
 } catch (const std::exception &error) {
     shop.messages.msgbox(text("W調整程式%1有誤,請修正", "WAdjustment program %1 errors,please modify")
                              .arg(shownPath(shop, file)) +
-                         '\n' + QString::fromUtf8(error.what()));
+                         '\n' + inWords(error));
 }
 
 /// A window's script while it runs, and afterwards for as long as entries of the right click need it.

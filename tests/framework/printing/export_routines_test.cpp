@@ -154,6 +154,19 @@ TEST_F(ExportRoutinesTest, PrintsThePagesThatAreAskedFor) {
     EXPECT_EQ(runProgram("qpdf", {"--show-npages", written()}), "2\n");
 }
 
+TEST_F(ExportRoutinesTest, AsksForThePrinterAsTheSettingSays) {
+    for (const auto &[byList, window] : {std::pair(false, "printset"), {true, "printers"}}) {
+        shop.settings.set(Setting::prt_select_by_list, byList);
+        QString shown;
+        inDialog([&](QWidget &dialog) {
+            shown = dialog.objectName();
+            press(dialog, Qt::Key_Escape);
+        });
+        run("getPrn();");
+        EXPECT_EQ(shown, window);
+    }
+}
+
 TEST_F(ExportRoutinesTest, WritesTextAndLockedPdfUnderItsOwnNames) {
     run("rows = rows.slice(4); xReport(3, 'sold', 0);");
     EXPECT_EQ(shop.messages.last(), "S檔案名稱:" + written() + "  轉檔完成");

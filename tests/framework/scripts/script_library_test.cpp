@@ -39,6 +39,8 @@ TEST(ScriptLibrary, WritesNumbersDatesAndFieldsAsPapersDo) {
         {"getcomma(-0.4, 10, 0)", "           0"},
         {"getcomma(123456.7, 6, 1)", " 123457"},
         {"getcomma(-1234567.89, 10, 2)", "-1,234,567.89"}, // without its sign it would be another amount
+        {"getfunchk('作廢')", "0"},
+        {"try { getfldname(1, 'goods', 'no', 'unit') } catch (e) { e.message }", "沒有此欄位: goods.no"},
         {"capprice(1500)", "壹仟伍佰圓整"},
         {"ntop(105, 'ABCDEFGHIJ', 0)", "BAF"},
         {"ntop(-1.5, 'ABCDEFGHIJ-+*', 2)", "*B-FA"},

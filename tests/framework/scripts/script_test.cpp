@@ -6,9 +6,11 @@ TEST(Script, TellsFileAndLineAndEndsInTime) {
     const struct {
         const char *script, *told;
     } cases[] = {
-        {"let a = 1;\na.b.c;", "a.js 第 2 行"}, {"\n\nthrow 'stop';", "a.js 第 3 行"},
-        {"let a = ;", "a.js 第 1 行"},          {"for (;;) {}", "執行過久"},
-        {"new XMLHttpRequest", "a.js 第 1 行"},
+        {"let a = 1;\na.b.c;", "a.js 第 2 行：此值不能這樣使用"},
+        {"\n\nthrow 'stop';", "a.js 第 3 行"},
+        {"let a = ;", "a.js 第 1 行：語法有誤"},
+        {"for (;;) {}", "執行過久"},
+        {"new XMLHttpRequest", "a.js 第 1 行：用了沒有定義的名稱 (XMLHttpRequest"},
     };
     QJSEngine engine;
     for (const auto &[script, told] : cases) {
