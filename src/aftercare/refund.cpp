@@ -1,3 +1,4 @@
+#include "core/format.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/number_pad.h"
@@ -41,7 +42,21 @@ std::optional<Value> askCard(const Desk &desk, const Values &) {
     return digits;
 }
 
-/// Is handed the header of a sale, and changes its tenders into what is paid out. Their sum is not tested.
+Decimal paidOut(const Row &tenders) {
+    Decimal sum;
+    for (const std::string_view field : refundFields)
+        sum += field == "retcash" ? -tenders[field].number() : tenders[field].number();
+    return sum;
+}
+
+/// Any sum may be refunded, but a slip of the finger must not empty the drawer unnoticed.
+bool sumIsMeant(const Shop &shop, const Row &sale, const Row &refund) {
+    const Decimal paid = paidOut(sale), now = paidOut(refund);
+    return now == paid || shop.messages.ask(QString("N退款合計 %1 與結帳時收的 %2 不符,是否繼續")
+                                                .arg(amountText(shop.settings, now), amountText(shop.settings, paid)));
+}
+
+/// Is handed the header of a sale, and changes its tenders into what is paid out.
 std::optional<Value> askRefund(const Desk &desk, const Values &) {
     const auto amount = [](const char *caption, const char *column) {
         return number(caption, column).amount().span(6);
@@ -69,7 +84,7 @@ std::optional<Value> askRefund(const Desk &desk, const Values &) {
     dialog.buttons
         ->addMain("確定", "OK",
                   [&] {
-                      if (form->check()) dialog.accept();
+                      if (form->check() && sumIsMeant(desk.shop, sale, form->values())) dialog.accept();
                   })
         ->setObjectName("ok");
     if (!dialog.ask(form)) return std::nullopt;

@@ -82,9 +82,8 @@ private:
         const QDate lastDay = form->value("lastday").date();
         checkPurge(shop, lastDay);
         const qint64 unpaid = unpaidInPurge(shop.store, action.purge, lastDay);
-        if (!shop.messages.ask(action.question +
-                               QString("\n其中有 %1 張單據尚未結清,將一併刪除").arg(unpaid)))
-            return;
+        const QString warning = QString("\n其中有 %1 張單據尚未結清,將一併刪除").arg(unpaid);
+        if (!shop.messages.ask(action.question + (unpaid > 0 ? warning : QString()))) return;
         try {
             const auto work = [&](const Going &going) {
                 return purgeDocuments(shop, action.purge, lastDay, going);

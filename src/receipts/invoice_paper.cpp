@@ -49,6 +49,7 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
     const Decimal total = sale["tamount"].number(), tax = sale["tax3"].number();
     const bool threePart = sale["taxmark"].integer() == 1;
     return {{"ctrecpname", threePart ? "電子計算機統一發票(三聯式)" : "電子計算機統一發票(二聯式)"},
+            {"creprint", sale["prtmark"].on() ? "補印" : ""}, // only one proof may pass for the original
             {"cbarcode", codes.barcode},
             {"cqrcode1", codes.left},
             {"cqrcode2", codes.right},

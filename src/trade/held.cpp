@@ -52,6 +52,7 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         for (const char *field : {"taxmark", "chkcode"})
             if (header[field].isBlank()) header.set(field, sale[field]);
         stampStart(shop, header);
+        header.set("schno", sale["schno"]); // the money goes into the drawer of the shift that recalls it
         const bool typed = numberIsTyped(shop.settings, Document::Sale);
         header.set("tradeno", typed ? sale["tradeno"] : shownNumber(shop, header));
         lines = linesOf(store, "topitem_v", number);

@@ -87,6 +87,15 @@ TEST_F(HistoryTest, AnInvoiceKeepsThePeriodOfItsOwnBook) {
     EXPECT_EQ(takePapers(), "");
 }
 
+TEST_F(HistoryTest, OnlyTheFirstProofPassesForTheOriginal) {
+    const QString number = sellWithInvoice()["tradeno"].text();
+    reprintInvoice(shop, number);
+    EXPECT_FALSE(takePapers().contains("補印"));
+    shop.messages.answers = {Answer::Yes};
+    reprintInvoice(shop, number);
+    EXPECT_TRUE(holds(takePapers(), {"電子發票證明聯補印"}));
+}
+
 TEST_F(HistoryTest, WhatIsNotPrintedSaysWhyAndSetsNoMark) {
     const Row sale = sellWithInvoice();
     const QString number = sale["tradeno"].text(), plain = sell(shop, {{"A001", 1, 35}});

@@ -1,4 +1,5 @@
 #include "core/accounts.h"
+#include "framework/forms/form.h"
 #include "pos/sales_window.h"
 #include "support/report_desk.h"
 #include "support/test_sales.h"
@@ -97,6 +98,21 @@ TEST_F(ReturnWindowTest, ReopensOnlyAfterTheSaveAndKeepsFourDigitsOfTheCard) {
               "A00002 -800 -500 -300 4445 1");
     EXPECT_EQ(screen->sale().lineCount(), 2);
     EXPECT_EQ(screen->sale().amount(), Decimal(800));
+}
+
+TEST_F(ReturnWindowTest, ARefundOfAnotherSumThanWasPaidIsAskedAbout) {
+    Row sale = lastStored();
+    inDialog([&](QWidget &refund) {
+        shop.messages.answers = {Answer::No};
+        type(refund, "5000");
+        click(refund, "ok");
+        EXPECT_EQ(shop.messages.last(), "N退款合計 5,300 與結帳時收的 800 不符,是否繼續");
+        ASSERT_TRUE(refund.isVisible());
+        refund.findChild<Form *>()->show({{"cashpay", 1000}, {"retcash", 200}, {"crdpay", 0}});
+        click(refund, "ok");
+    });
+    EXPECT_TRUE(desk.with(sale).open("backpay"));
+    EXPECT_EQ(told(sale, {"cashpay", "retcash", "crdpay"}), "1000 200 0");
 }
 
 TEST_F(ReturnWindowTest, LargeNumbersAreShownWhole) {

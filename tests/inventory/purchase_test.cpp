@@ -37,6 +37,20 @@ struct PurchaseWindow : StockDesk {
 };
 }
 
+TEST_F(PurchaseWindow, EnterLeadsFromTheHeadToTheLinesAndNotIntoTheTotals) {
+    in("input", [&](RecordWindow &window) {
+        press(window, Qt::Key_A, Qt::AltModifier);
+        type(window, "\rS1\r");
+        window.form().focusOn("remark");
+        type(window, "\rA\r");
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        type(window, "50\r26\r");
+        save(window);
+    });
+    EXPECT_EQ(lines({"goodno", "tradeqty", "saleprice"}), "A:50:26");
+    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"discount", "moneypay"}), "0:0");
+}
+
 TEST_F(PurchaseWindow, ADeliveryNoteIsTypedWithoutAMouse) {
     shop.settings.set(Setting::goods_match_mode, '1');
     shop.settings.set(Setting::goods_unit_conv, true);

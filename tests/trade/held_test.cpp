@@ -31,7 +31,7 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM topitem").integer(), 0);
 
     const std::set<std::string> renewed{"tradedate", "tradetime", "monthsec", "tradeno",
-                                        "imaxno",    "pkno",      "line_no"};
+                                        "imaxno",    "pkno",      "line_no", "schno"};
     const auto same = [&](const Row &now, const Row &before) {
         for (int i = 0; i < now.size(); ++i)
             if (!renewed.contains(now.name(i))) {
@@ -49,6 +49,20 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     EXPECT_EQ(second.sale.line(0).goods.levy, Decimal(3));
 
     EXPECT_THROW(holdSale(shop, Sale(shop.store.blank("outp"), shop.store.blank("opitem"), {})), Refusal);
+}
+
+TEST(HeldSale, IsPaidInTheShiftThatRecallsIt) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    shop.session.shift = "早班";
+    TestCashier morning(shop);
+    morning.scan("G1");
+    const QString number = holdSale(shop, morning.sale);
+    shop.session.shift = "晚班";
+    TestCashier evening(shop);
+    recallSale(shop, evening.sale, number);
+    evening.pay();
+    EXPECT_EQ(evening.save().header["schno"].text(), "晚班");
 }
 
 TEST(HeldSale, OfAnOlderInstallationTakesWhatItLacksFromTheOpenOne) {

@@ -1,4 +1,5 @@
 #include "support/test_sales.h"
+#include "trade/carry_forward.h"
 #include "trade/add_goods.h"
 #include "trade/ledger.h"
 #include "trade/movements.h"
@@ -65,7 +66,7 @@ INSTANTIATE_TEST_SUITE_P(Days, SampleHistoryAt,
                          testing::Values("2027-01-01T00:00", "2026-05-01T07:30", "2028-02-29T23:59",
                                          "2026-08-01T12:00"));
 
-TEST_F(SampleHistory, TheRebuildAndBothRecomputesChangeNothing) {
+TEST_F(SampleHistory, TheRebuildAndBothRecomputesChangeNothingBeforeOrAfterACarryForward) {
     loadSampleWithHistory(shop);
     const auto balances = [&] {
         return contentOf(store, {"SELECT goodno, quantity FROM goods ORDER BY goodno",
@@ -74,10 +75,21 @@ TEST_F(SampleHistory, TheRebuildAndBothRecomputesChangeNothing) {
     };
     const QStringList before = balances();
     ASSERT_GT(count("ctm WHERE pointqty>0 AND prepay>0"), 0);
-    ASSERT_TRUE(rebuildStock(store, shop.settings));
-    for (Balance balance : {Balance::Points, Balance::Prepaid})
-        ASSERT_TRUE(recomputeBalances(store, balance, "C0001", "C9999"));
-    EXPECT_EQ(balances(), before);
+    const auto recomputed = [&] {
+        EXPECT_TRUE(rebuildStock(store, shop.settings));
+        for (Balance balance : {Balance::Points, Balance::Prepaid})
+            EXPECT_TRUE(recomputeBalances(store, balance, "C0001", "C9999"));
+        return balances();
+    };
+    EXPECT_EQ(recomputed(), before);
+
+    shop.settings.set(Setting::rights_check, false);
+    for (const int daysAgo : {20, 5, 0}) { // each takes up the opening entries of the one before
+        const qint64 sales = count("outp");
+        ASSERT_TRUE(purgeDocuments(shop, Purge::CarryForward, shop.clock.today().addDays(-daysAgo)));
+        EXPECT_LT(count("outp"), sales);
+        EXPECT_EQ(recomputed(), before) << daysAgo;
+    }
 }
 
 TEST_F(SampleHistory, IsTheSameAllDay) {

@@ -77,9 +77,12 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
     return QWidget::eventFilter(watched, event);
 }
 
-/// Enter goes to the next field. Behind the last one it belongs to the dialog's main button.
+/// Enter goes to the next field. Behind the last one it belongs to the dialog's main button, and behind a
+/// document's head to its lines, which stand before the totals.
 bool Form::goOn(const Entry &entry) {
-    for (const Entry *next = &entry + 1; next != m_entries.data() + m_entries.size(); ++next)
+    const auto isTotal = [this](const Entry &each) { return m_totals && m_totals->isAncestorOf(each.cell); };
+    const Entry *const end = m_entries.data() + m_entries.size();
+    for (const Entry *next = &entry + 1; next != end && isTotal(*next) == isTotal(entry); ++next)
         if (open(*next) && next->cell->isVisible()) return next->editor->setFocus(Qt::TabFocusReason), true;
     return false;
 }
