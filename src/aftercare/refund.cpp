@@ -52,8 +52,9 @@ Decimal paidOut(const Row &tenders) {
 /// Any sum may be refunded, but a slip of the finger must not empty the drawer unnoticed.
 bool sumIsMeant(const Shop &shop, const Row &sale, const Row &refund) {
     const Decimal paid = paidOut(sale), now = paidOut(refund);
-    return now == paid || shop.messages.ask(QString("N退款合計 %1 與結帳時收的 %2 不符,是否繼續")
-                                                .arg(amountText(shop.settings, now), amountText(shop.settings, paid)));
+    return now == paid ||
+           shop.messages.ask(QString("N退款合計 %1 與結帳時收的 %2 不符,是否繼續")
+                                 .arg(amountText(shop.settings, now), amountText(shop.settings, paid)));
 }
 
 /// Is handed the header of a sale, and changes its tenders into what is paid out.

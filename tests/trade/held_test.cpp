@@ -31,7 +31,7 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM topitem").integer(), 0);
 
     const std::set<std::string> renewed{"tradedate", "tradetime", "monthsec", "tradeno",
-                                        "imaxno",    "pkno",      "line_no", "schno"};
+                                        "imaxno",    "pkno",      "line_no",  "schno"};
     const auto same = [&](const Row &now, const Row &before) {
         for (int i = 0; i < now.size(); ++i)
             if (!renewed.contains(now.name(i))) {

@@ -1,6 +1,6 @@
 #include "support/test_sales.h"
-#include "trade/carry_forward.h"
 #include "trade/add_goods.h"
+#include "trade/carry_forward.h"
 #include "trade/ledger.h"
 #include "trade/movements.h"
 #include "trade/sample.h"
