@@ -74,7 +74,7 @@ Console::Console(const Desk &desk)
     for (QLabel **label : {&m_screen, &m_question, &m_foot}) *label = theme::label({});
     m_screen->setStyleSheet(columns);
     m_screen->setAlignment(Qt::AlignTop);
-    m_screen->setMinimumSize(px(700), px(360));
+    m_screen->setMinimumSize(px(700), px(440));
     m_screen->setWordWrap(true);
     m_line->setStyleSheet(columns);
     auto *panel = theme::panel();

@@ -166,7 +166,7 @@ const struct {
     {"FixTable", "[FILE COPY STEPS]", repair},
     {"setdb_code", "FILE BIG|GB|GB2",
      [](const Call &call) { return setdb_code(call.file(0), call[1]), done(); }},
-    {"errHandler", "NUMBER MESSAGE [CODE PROGRAM LINE]",
+    {"errHandler", "NO TEXT [CODE PRG LINE]",
      [](const Call &call) {
          return errHandler(call.desk.shop.messages, call[0].toInt(), call[1], call[2], call[3],
                            call[4].toInt()),

@@ -55,7 +55,7 @@ void setprinter(const Desk &desk) {
     const PickerSpec list{.name = "csresult",
                           .title = text("印表機設定", "Print Set"),
                           .key = "name",
-                          .columns = {{"", "name", 36}, {"", "value", 30}},
+                          .columns = {{text("項目", "Item"), "name", 36}, {text("內容", "Value"), "value", 30}},
                           .canCancel = false};
     pick(desk, list, settingsOf(printer));
 }
