@@ -1,5 +1,6 @@
 #include "receipts/form_invoice.h"
 #include "core/format.h"
+#include "core/hidden_fields.h"
 #include "devices/invoice_printer.h"
 #include "framework/paper/layout_file.h"
 #include "framework/paper/report_print.h"
@@ -159,7 +160,8 @@ void printOnForms(Shop &shop, const FormInvoice &invoice) {
         return printWithScript(shop, "udf_recppr3", "udf_recppr3",
                                *shop.devices.openPort(roll::port(settings), {}), invoice.lines,
                                invoice.values);
-    Report report(fittedLayout(shop, invoice), invoice.lines, invoice.values, shop.folder.path());
+    Report report(fittedLayout(shop, invoice), withoutHiddenFields(shop, invoice.lines),
+                  withoutHiddenFields(shop, {invoice.values}).front(), shop.folder.path());
     printReport(report, *shop.devices.openPrinter(settings.text(Setting::inv_printer_name),
                                                   invoice.values["crecpno"].text()));
 }

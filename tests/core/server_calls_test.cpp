@@ -57,3 +57,16 @@ TEST_F(ServerCallsTest, ListsEachServerOnce) {
     EXPECT_EQ(GetSQLServersList(shop), QStringList({"HQ\\A", "TILL1"}));
     qunsetenv("COMPUTERNAME");
 }
+
+TEST_F(ServerCallsTest, AConnectionOfItsOwnSignsOnAsWhoIsSignedInOrIsQuietlyMissing) {
+    shop.session.user = "amy";
+    shop.devices.openServer = [&](const ServerLogin &login) {
+        EXPECT_EQ(login.user + '/' + login.password + '@' + login.host + '/' + login.database,
+                  "amy/pw@hq/db");
+        return office.connect(login);
+    };
+    EXPECT_TRUE(getcnt(shop, "hq", "db", "pw"));
+    office.down = true;
+    EXPECT_FALSE(getcnt(shop, "hq", "db", "pw"));
+    EXPECT_TRUE(shop.messages.asked.isEmpty());
+}

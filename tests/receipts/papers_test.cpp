@@ -1,5 +1,7 @@
 #include "base/big5.h"
+#include "base/whole_file.h"
 #include "devices/printers.h"
+#include "framework/paper/layout_file.h"
 #include "receipts/invoice_paper.h"
 #include "receipts/receipt.h"
 #include "support/output_of.h"
@@ -240,4 +242,18 @@ TEST_F(PapersTest, onlyAnOpenSaleShowsAServiceChargeStillToCome) {
     lines[0].set("saleprice", 500);
     lines[1].take({{"goodno", "RICE"}, {"saleprice", 1000}});
     EXPECT_EQ(total(SalePaper::of(shop, sale, lines)), "1,683");
+}
+
+TEST_F(PapersTest, aLayoutPrintsCostsOnlyForWhoSeesThem) {
+    writeWholeFile(ownLayout(shop, "own"),
+                   ReportLayout::listSource({{"品名", "goodno", 40}, {"成本", "cost", 40}}, {}));
+    shop.settings.set(Setting::rights_enabled, true);
+    for (const bool sees : {true, false}) {
+        shop.session.seesCost = sees;
+        const QString title = sees ? "owner" : "cashier";
+        printLayout(shop, "file:" + paperFolder, title, "own", {{{"goodno", "G1"}, {"cost", 731}}}, {});
+        const QString printed = outputOf("pdftotext", {paperFolder + '/' + title + ".pdf", "-"});
+        EXPECT_TRUE(printed.contains("G1"));
+        EXPECT_EQ(printed.contains("731"), sees);
+    }
 }

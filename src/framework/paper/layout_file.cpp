@@ -1,5 +1,6 @@
 #include "framework/paper/layout_file.h"
 #include "core/devices.h"
+#include "core/hidden_fields.h"
 #include "core/search_path.h"
 #include "core/shop.h"
 #include "framework/paper/report_print.h"
@@ -48,6 +49,7 @@ bool hasLayout(const Shop &shop, const QString &name) { return QFile::exists(fil
 
 void printLayout(Shop &shop, const QString &printer, const QString &title, const QString &layout, Rows rows,
                  Row values) {
-    Report report(layoutNamed(shop, layout), std::move(rows), std::move(values), shop.folder.path());
+    Report report(layoutNamed(shop, layout), withoutHiddenFields(shop, std::move(rows)),
+                  withoutHiddenFields(shop, {std::move(values)}).front(), shop.folder.path());
     printReport(report, *shop.devices.openPrinter(printer, title));
 }

@@ -52,10 +52,11 @@ void setprinter(const Desk &desk) {
     const QString &chosen = desk.shop.devices.reportPrinter.name;
     if (!chosen.isEmpty() && !chosen.startsWith("file:")) printer.setPrinterName(chosen);
     if (QPageSetupDialog(&printer, desk.parent).exec() != QDialog::Accepted) return;
-    const PickerSpec list{.name = "csresult",
-                          .title = text("印表機設定", "Print Set"),
-                          .key = "name",
-                          .columns = {{text("項目", "Item"), "name", 36}, {text("內容", "Value"), "value", 30}},
-                          .canCancel = false};
+    const PickerSpec list{
+        .name = "csresult",
+        .title = text("印表機設定", "Print Set"),
+        .key = "name",
+        .columns = {{text("項目", "Item"), "name", 36}, {text("內容", "Value"), "value", 30}},
+        .canCancel = false};
     pick(desk, list, settingsOf(printer));
 }
