@@ -74,7 +74,7 @@ void addPhraseWindows(WindowTable &windows) {
                        });
     addPicker(windows, {
                            .name = "seekphra",
-                           .title = "片語參考檔查詢視窗",
+                           .title = "片語選擇視窗",
                            .key = "phrasename",
                            .columns = {{"片      語       內        容", "phrasename", 44},
                                        {"片語代號", "phraseno", 14}},
