@@ -1,5 +1,6 @@
 #include "devices/second_screen.h"
 #include "core/shop.h"
+#include "store/rows.h"
 #include "store/table_file.h"
 #include <QProcess>
 
@@ -15,10 +16,10 @@ const std::vector<Field> lineFields{C("goodname2", 100),  C("gnote2", 40), C("re
 
 constexpr int running = 1, quits = -1; ///< autoexit
 
-Row blankRow(const std::vector<Field> &fields) {
-    std::vector<std::string> names;
+Row rowOf(const std::vector<Field> &fields) {
+    Names names;
     for (const Field &field : fields) names.emplace_back(field.name);
-    return Row(std::make_shared<const Columns>(std::move(names)));
+    return blankRow(std::move(names));
 }
 
 Row emptyHead() {
@@ -51,7 +52,7 @@ SecondScreen::SecondScreen(Shop &shop)
 
 SecondScreen::SecondScreen(Shop &shop, bool on, const Fields &moreInHead, const Fields &moreInLines)
     : m_shop(shop)
-    , m_blankLine(blankRow(both(lineFields, moreInLines)))
+    , m_blankLine(rowOf(both(lineFields, moreInLines)))
     , m_head(shop.folder.filePath("Scr2_data.DBF"))
     , m_items(shop.folder.filePath("Scr2_datai.DBF"))
     , m_on(on) {
@@ -159,7 +160,7 @@ void SecondScreen::markLines(const Rows &lines) {
 
 void SecondScreen::changeHead(const Row &changes) {
     const Rows rows = TableFile(m_head).read();
-    Row head = rows.empty() ? blankRow(headFields) : rows.front();
+    Row head = rows.empty() ? rowOf(headFields) : rows.front();
     head.take(changes);
     refillTableFile(m_head, {head});
 }

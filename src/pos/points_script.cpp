@@ -1,4 +1,5 @@
 #include "pos/points_script.h"
+#include "core/lookup.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
 #include <QJSEngine>
@@ -8,11 +9,8 @@ namespace {
 constexpr std::chrono::seconds limit(3);
 
 std::vector<std::pair<QString, Value>> valuesOf(Store &store, const Row &sale) {
-    const auto customerOf = [&](const Value &code) {
-        const Row customer = code.isBlank() ? Row() : store.find("ctm", "ctmno", code);
-        return customer ? customer : store.blank("ctm");
-    };
-    const Row customer = customerOf(sale["ctmno"]), referrer = customerOf(customer["rctmno"]);
+    const Row customer = recordOrBlank(store, "ctm", "ctmno", sale["ctmno"]),
+              referrer = recordOrBlank(store, "ctm", "ctmno", customer["rctmno"]);
     return {{"nAmount", sale["amount"]},          {"cCtmno", sale["ctmno"]},
             {"cTradeno", sale["tradeno"]},        {"dTradedate", sale["tradedate"]},
             {"cCtmkname", customer["ctmkname"]},  {"cRctmno", customer["rctmno"]},

@@ -1,5 +1,6 @@
 #include "pos/sale_head.h"
 #include "core/format.h"
+#include "core/lookup.h"
 #include "framework/widgets/theme.h"
 #include "trade/invoice_plan.h"
 #include "trade/sale_customer.h"
@@ -81,8 +82,7 @@ void SaleHead::follow() {
 void SaleHead::showCustomer() {
     m_customer = m_sale.customer();
     const Settings &settings = m_shop.settings;
-    Row customer = m_shop.store.find("ctm", "ctmno", *m_customer);
-    if (!customer) customer = m_shop.store.blank("ctm");
+    const Row customer = recordOrBlank(m_shop.store, "ctm", "ctmno", *m_customer);
     const auto amount = [&](Decimal value) {
         return value.isZero() ? QString() : amountText(settings, value);
     };

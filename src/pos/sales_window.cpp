@@ -75,6 +75,12 @@ void SalesWindow::showCurrentLine() {
                            .arg(line.name(), quantityText(m_desk.shop.settings, line.quantity())));
 }
 
+/// What a double click on the cell does.
+void SalesWindow::editKind() {
+    const QModelIndex cell = m_lines->model()->index(m_sale.current(), SalesLines::Kind);
+    if (cell.flags() & Qt::ItemIsEditable) m_lines->edit(cell);
+}
+
 void SalesWindow::changeEvent(QEvent *event) {
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) typedField()->setFocus();
     QDialog::changeEvent(event);
@@ -88,6 +94,9 @@ void SalesWindow::keyPressEvent(QKeyEvent *event) {
     case Qt::Key_Down: step = 1; break;
     case Qt::Key_PageUp: step = -std::max(1, page); break;
     case Qt::Key_PageDown: step = std::max(1, page); break;
+    case Qt::Key_F2:
+        if (m_input->hasFocus()) editKind();
+        return;
     case Qt::Key_Return:
     case Qt::Key_Enter: return;
     default: return QDialog::keyPressEvent(event);

@@ -71,6 +71,7 @@ private:
 
     void showTotals();
     void showCurrentLine();
+    void editKind(); ///< of the current line, in its cell
 
     // Entries, in sales_entry.cpp
     static constexpr const char *restStatus = "新增項目";

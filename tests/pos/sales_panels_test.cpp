@@ -83,6 +83,17 @@ TEST_F(SalesPanels, ADiscountKeepsTheMarkByWhichItIsReplaced) {
     EXPECT_FALSE(grid.index(1, SalesLines::Kind).flags() & Qt::ItemIsEditable);
 }
 
+TEST_F(SalesPanels, TheKindOfALineIsTypedWithoutAMouse) {
+    press(*window, Qt::Key_F2);
+    type(*window, "A001\r");
+    press(*window, Qt::Key_F2);
+    type(*window, "hot\r");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return panel("Stextbox4")->hasFocus(); }));
+    type(*window, "A002\r");
+    EXPECT_EQ(sale().line(0).kindText(), "hot");
+    EXPECT_EQ(lines(), "A001 1x35 A002 1x380");
+}
+
 TEST_F(SalesPanels, AScriptWorksTheQuantityOutOfTheRemark) {
     writeScript("Scr_output4", "ooKey.pcalcmark.value = true;");
     writeScript("getremcalc", "function getremcalc(remark, goods) { lcNrem = goods + ':' + remark;\n"
