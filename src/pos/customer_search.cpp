@@ -43,7 +43,7 @@ CustomerSearch::CustomerSearch(const Desk &desk, Sale &sale)
     column->setSpacing(px(6));
     column->addWidget(m_form);
     column->addLayout(keys);
-    column->addStretch();
+    column->addStretch(1);
 }
 
 void CustomerSearch::focusFirst() { m_form->focusOn("ctmno"); }
