@@ -84,7 +84,7 @@ OptionList::OptionList(Host &host, const MenuGoods &goods, Choices::Form form, b
     for (const Row &link : source.rows(table, keys, "line_no,gtstno")) {
         const Keys group{{"gtstno", link["gtstno"]}};
         if (form == Choices::Flavour) {
-            m_groups.push_back({source.findOrBlank("tstst", group)["gtstname"].text(),
+            m_groups.push_back({source.patient().findOrBlank("tstst", group)["gtstname"].text(),
                                 source.rows("tststm", group, itemOrder)});
         } else {
             const Row head = source.findOrBlank("tststg", group);

@@ -71,7 +71,7 @@ struct Ordering {
         line.set("omemo", flavours.keys);
         line.set("rem", big5::fit(flavours.names, 40));
         setBasePrice(line, price());
-        if (dayOf(item["probdate"]).isValid() &&
+        if (serverDate(item["probdate"]).isValid() &&
             isWithin(host.shop.clock.today(), item["probdate"], item["proedate"])) {
             line.set("saleprice2", item["proprice"]);
             line.setPrice(item["proprice"].number());

@@ -107,6 +107,11 @@ void FloorPlan::moveOrder(const Table &source, const Table &target) {
                              {"prncond", source.row["prncond"].integer()},
                              {"savemark", 0}};
     }
+    // The lock belongs to the order. Only a server that has this column can hold a 1 in it.
+    if (!isCompact() && source.row["paylock"].integer() == 1) {
+        left.emplace_back("paylock", 0);
+        taken.emplace_back("paylock", 1);
+    }
     seating.update(source, left);
     seating.update(target, taken);
 }

@@ -39,7 +39,8 @@ struct Promoting {
                                                                                              : Row();
     }
     Row offeredBy(const Row &promotion) const {
-        return source.findOrBlank("tsmmg", {{"tsmno", promotion["tsmno2"]}, {"pkno", promotion["gpkno2"]}});
+        return source.patient().findOrBlank("tsmmg",
+                                            {{"tsmno", promotion["tsmno2"]}, {"pkno", promotion["gpkno2"]}});
     }
 
     void changePrice(const Row &row) {
@@ -87,7 +88,7 @@ struct Promoting {
         addOn->code = offered["goodno"].text();
         addOn->name = offered["goodname2"].text();
         addOn->listPrice = offered["listprice"].number();
-        addOn->cost = source.findOrBlank("goods", {{"goodno", addOn->code}})["cost"].number();
+        addOn->cost = source.patient().findOrBlank("goods", {{"goodno", addOn->code}})["cost"].number();
         addOn->kind = int(offered["kpkno"].integer());
         if (const auto line = offerAddOn(host, source, *addOn, same))
             add(*line, addOn->name, row, addOn->kind);
@@ -208,7 +209,7 @@ struct Ordering {
         line.set("nosmark", flag("nosmark"));
         line.set("notdis", host.is(Setting::pos_no_discount_flag_touch) ? flag("notdis") : 0);
         if (host.is(Setting::price_touch_ctm_discount) && !line["notdis"].on()) {
-            const PriceTerms terms(source.find("ctm", {{"ctmno", sale.customer()}}));
+            const PriceTerms terms(source.patient().find("ctm", {{"ctmno", sale.customer()}}));
             if (terms.percent != 100) line.setPrice(percentOf(sale, line.price(), terms.percent));
         }
         return line;

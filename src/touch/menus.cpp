@@ -28,22 +28,20 @@ void FullMenu::start() {
             .look = look(m_host.options.menuGround, menu["tsmcolor"], menu["tsmbcolor"], menu["tsmfont"])};
     };
     attempt(m_host.shop, [&] {
-        menus->showList({[this] { return m_host.source().rows("tsmenu", {}, "tsmno"); }, face,
+        menus->showList({m_host.source().listing("tsmenu", {}, "tsmno"), face,
                          [this](const Row &menu) { chooseMenu(menu); }});
     });
 }
 
 void FullMenu::chooseMenu(const Row &menu) {
-    const auto read = [this, menu] {
-        return m_host.source().rows("tsmmk", {{"tsmno", menu["tsmno"]}}, "line_no,pkno");
-    };
+    const Listing rows = m_host.source().listing("tsmmk", {{"tsmno", menu["tsmno"]}}, "line_no,pkno");
     const auto face = [this](const Row &kind) {
         return Face{
             .name = kind["mkdname"].text(),
             .look = look(m_host.options.kindGround, kind["tskcolor"], kind["tskbcolor"], kind["tskfont"])};
     };
     const auto ofMenu =
-        kinds->read({read, face, [this](const Row &kind) { goods->showList(goodsOf(kind)); }});
+        kinds->read({rows, face, [this](const Row &kind) { goods->showList(goodsOf(kind)); }});
     const auto ofKind =
         ofMenu.faces.empty() ? PagedRow::Page() : goods->read(goodsOf(ofMenu.faces.front().row));
     kinds->showPage(ofMenu);
@@ -51,10 +49,8 @@ void FullMenu::chooseMenu(const Row &menu) {
 }
 
 PagedRow::List FullMenu::goodsOf(const Row &kind) {
-    const auto read = [this, kind] {
-        return m_host.source().rows("tsmmg", {{"tsmno", kind["tsmno"]}, {"kpkno", kind["pkno"]}},
-                                    "line_no,pkno");
-    };
+    const Listing rows =
+        m_host.source().listing("tsmmg", {{"tsmno", kind["tsmno"]}, {"kpkno", kind["pkno"]}}, "line_no,pkno");
     const auto face = [this, kind](Row listed) {
         const Value price = m_host.source().findOrBlank("goods", {{"goodno", listed["goodno"]}})["listprice"];
         if (!price.number().isZero()) listed.set("listprice", price);
@@ -70,7 +66,7 @@ PagedRow::List FullMenu::goodsOf(const Row &kind) {
                        {listed["tsmno"].text(), int(listed["kpkno"].integer()), int(listed["pkno"].integer()),
                         listed["goodno"].text(), listed["goodname2"].text(), listed["listprice"].number()});
     };
-    return {read, face, order};
+    return {rows, face, order};
 }
 
 CompactMenu::CompactMenu(Host &host, RowSize kindRow, RowSize goodsRow, RowSize tasteRow)
@@ -104,9 +100,8 @@ Face CompactMenu::face(const Row &row, const char *name, const std::string &pref
 }
 
 void CompactMenu::start() {
-    const auto readMenus = [this] {
-        return m_host.source().rows("tsmenu", {{"showmk", 1}}, sortsByIndex() ? "tindex,tsmno" : "tsmno");
-    };
+    const Listing menus =
+        m_host.source().listing("tsmenu", {{"showmk", 1}}, sortsByIndex() ? "tindex,tsmno" : "tsmno");
     const auto menuFace = [this](const Row &menu) {
         return face(menu, "tsmname", "tsm", m_host.options.kindGround);
     };
@@ -120,17 +115,15 @@ void CompactMenu::start() {
         return shown;
     };
     attempt(m_host.shop, [&] {
-        kinds->showList({readMenus, menuFace, [this](const Row &menu) { chooseMenu(menu); }});
-        tastes->showList({[this] { return m_host.source().rows("taste", {}, "tasteno"); }, tasteFace,
+        kinds->showList({menus, menuFace, [this](const Row &menu) { chooseMenu(menu); }});
+        tastes->showList({m_host.source().listing("taste", {}, "tasteno"), tasteFace,
                           [this](const Row &taste) { toggleTaste(m_host, taste); }});
     });
 }
 
 void CompactMenu::chooseMenu(const Row &menu) {
-    const auto read = [this, menu] {
-        return m_host.source().rows("tsmenui", {{"tsmno", menu["tsmno"]}},
-                                    sortsByIndex() ? "tiindex,goodname,pkno" : "goodname,pkno");
-    };
+    const Listing items = m_host.source().listing("tsmenui", {{"tsmno", menu["tsmno"]}},
+                                                  sortsByIndex() ? "tiindex,goodname,pkno" : "goodname,pkno");
     const auto itemFace = [this](const Row &item) {
         Face shown = face(item, "goodname", "tsg", m_host.options.goodsGround);
         shown.price = priceCaption(m_host.shop.settings, item["saleprice"].number());
@@ -140,7 +133,7 @@ void CompactMenu::chooseMenu(const Row &menu) {
         orderMenuItem(m_host, {item["tsmno"].text(), int(item["pkno"].integer()), item["goodname"].text(),
                                isMarked(item)});
     };
-    goods->showList({read, itemFace, order});
+    goods->showList({items, itemFace, order});
 }
 
 OptionRows::OptionRows(Host &host, const MenuGoods &goods, Choices::Form form, RowSize itemRow,
@@ -166,8 +159,7 @@ OptionRows::OptionRows(Host &host, const MenuGoods &goods, Choices::Form form, R
         const QColor ground = at == m_shown ? theme::colour("jadelt") : m_host.options.kindGround;
         return Face{.name = m_list.groups()[at].name, .look = lookOf(m_host.options, ground)};
     };
-    m_groups->showList({[places] { return places; }, face,
-                        [this](const Row &place) {
+    m_groups->showList({listingOf(places), face, [this](const Row &place) {
                             showGroup(size_t(place["at"].integer()));
                             m_groups->repaintFaces();
                         }});
@@ -176,7 +168,7 @@ OptionRows::OptionRows(Host &host, const MenuGoods &goods, Choices::Form form, R
 void OptionRows::showGroup(size_t at) {
     m_shown = at;
     const OptionList::Group &group = m_list.groups()[at];
-    m_items->showList({[&group] { return group.items; }, [this](const Row &item) { return faceOf(item); },
+    m_items->showList({listingOf(group.items), [this](const Row &item) { return faceOf(item); },
                        [this, &group](const Row &item) {
                            m_list.toggle(group, item);
                            m_items->repaintFaces();
@@ -211,8 +203,7 @@ TastePanel::TastePanel(Host &host, const Rows &tastes, const QString &chosenKeys
                     .look = {.font = m_host.is(Setting::ui_english) ? "Arial" : ""},
                     .ticked = m_choices.has(m_choices.keyOf(taste))};
     };
-    showList({[tastes] { return tastes; }, face,
-              [this](const Row &taste) {
+    showList({listingOf(tastes), face, [this](const Row &taste) {
                   m_choices.toggle(m_choices.keyOf(taste));
                   repaintFaces();
                   changed();

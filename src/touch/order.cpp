@@ -22,6 +22,8 @@ Decimal countOf(const SaleLine &line, Closing::Count count, int decimals) {
 
 bool isDiscount(const SaleLine &line) { return line.kindText().startsWith(kind::discount); }
 
+bool isUsed(const SaleLine &line) { return line["gnote15"].text().trimmed() == used; }
+
 Decimal percentOf(const Sale &sale, Decimal price, Decimal percent) {
     return Decimal::ratio(price, percent, 100, sale.rules().priceDecimals);
 }

@@ -11,6 +11,7 @@ inline const QString promoted = QStringLiteral("促"), cancelled = QStringLitera
 inline const QString used = QStringLiteral("Y");
 
 bool isDiscount(const SaleLine &line);
+bool isUsed(const SaleLine &line);
 /// Rounded to the sale's price decimals.
 Decimal percentOf(const Sale &sale, Decimal price, Decimal percent);
 

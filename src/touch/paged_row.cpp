@@ -53,12 +53,11 @@ PagedRow::PagedRow(const Shop &shop, const QString &stem, RowSize size) : m_shop
 }
 
 PagedRow::Page PagedRow::read(const List &list, int number) const {
-    const Rows rows = list.read();
-    const int size = int(m_buttons.size()), all = int(rows.size());
+    const int size = int(m_buttons.size()), all = list.rows.count();
     Page page{.list = list, .count = (all + size - 1) / size};
     page.number = std::clamp(number, 1, std::max(page.count, 1));
-    for (int at = (page.number - 1) * size; at < std::min(page.number * size, all); ++at)
-        page.faces.push_back(faceOf(list, rows[at]));
+    for (const Row &row : list.rows.read((page.number - 1) * size, size))
+        page.faces.push_back(faceOf(list, row));
     return page;
 }
 
@@ -81,7 +80,7 @@ void PagedRow::showPage(Page page) {
 }
 
 void PagedRow::turn(int pages) {
-    if (m_page.list.read) attempt(m_shop, [&] { showPage(read(m_page.list, m_page.number + pages)); });
+    if (m_page.list.rows.read) attempt(m_shop, [&] { showPage(read(m_page.list, m_page.number + pages)); });
 }
 
 void PagedRow::repaintFaces() {

@@ -1,6 +1,6 @@
 #pragma once
-#include "core/shop.h"
 #include "framework/widgets/tile.h"
+#include "touch/source.h"
 
 namespace touch {
 /// The places of a row of buttons, the pager's among them.
@@ -21,7 +21,7 @@ public:
         Row row = {}; ///< what its touch is given; the list's own row unless set
     };
     struct List {
-        std::function<Rows()> read; ///< for each page anew
+        Listing rows;
         std::function<Face(const Row &)> face;
         std::function<void(const Row &)> touch;
     };

@@ -46,7 +46,7 @@ Decimal unusedQuantity(const Sale &sale, const SameGoods &same) {
     Decimal sum;
     for (const SaleLine &line : sale.lines())
         if (same(line) && !line.isAttached() && !isDiscount(line) && line.kindText() != promoted &&
-            line.kindText() != cancelled && line["gnote15"].text().trimmed() != used)
+            line.kindText() != cancelled && !isUsed(line))
             sum += line.quantity().rounded(sale.rules().quantityDecimals);
     return sum;
 }

@@ -20,6 +20,21 @@ QString matching(const Keys &keys, Values &values) {
 }
 }
 
+Listing listingOf(const Rows &rows) {
+    return {[all = int(rows.size())] { return all; },
+            [rows](int skipped, int most) {
+                const int all = int(rows.size());
+                return Rows(rows.begin() + std::min(skipped, all),
+                            rows.begin() + std::min(skipped + most, all));
+            }};
+}
+
+Source Source::patient() const {
+    Source other = *this;
+    other.m_patient = true;
+    return other;
+}
+
 Source Source::saying(const QString &failure) const {
     Source other = *this;
     other.m_failure = failure;
@@ -35,28 +50,39 @@ QString Source::name(const QString &table) const {
     return (table.startsWith("ts") || table == "taste" ? "ts_" : "st_") + table;
 }
 
+Rows Source::ask(const QString &sql, const Values &values) const {
+    if (!m_onServer) return m_shop.store.read(sql, values);
+    const int wanted = m_shop.settings.number(Setting::sql_lookup_tries);
+    for (int triesLeft = !m_patient ? 1 : wanted > 0 ? wanted : 3;;) {
+        try {
+            return sharedServer(m_shop).read(sql, values);
+        } catch (const DeviceError &) {
+            if (--triesLeft == 0 || !lookUpGoesOn(m_shop)) throw Refusal(m_failure);
+        }
+    }
+}
+
+/// Rows of the server with the fields of the local table.
+Rows Source::shaped(const char *table, Rows answer) const {
+    const auto all = tables(m_set);
+    const auto &fields = std::ranges::find(all, std::string_view(table), &schema::Table::name)->fields;
+    for (Row &row : answer) {
+        Row whole = m_shop.store.blank(table);
+        whole.take(row);
+        for (const schema::Field &field : fields) // a blank number must go back to the server as 0
+            if (whole[field.name].isBlank()) whole.set(field.name, Store::fitted(field, {}));
+        row = whole;
+    }
+    return answer;
+}
+
 Rows Source::select(const char *table, const QString &rest, const Values &values) const {
     // The promotions have two twins: the menus' buttons name theirs with ts_ in front.
     const bool named = QLatin1StringView(table).startsWith(QLatin1StringView("ts_"));
     const char *local = named ? table + 3 : table;
-    const QString sql = "SELECT * FROM " + (named && m_onServer ? table : name(local)) + " WHERE " + rest;
-    if (!m_onServer) return m_shop.store.read(sql, values);
-    Rows rows;
-    try {
-        rows = sharedServer(m_shop).read(sql, values);
-    } catch (const DeviceError &) {
-        throw Refusal(m_failure);
-    }
-    const auto all = tables(m_set);
-    const auto &fields = std::ranges::find(all, std::string_view(local), &schema::Table::name)->fields;
-    for (Row &row : rows) {
-        Row shaped = m_shop.store.blank(local);
-        shaped.take(row);
-        for (const schema::Field &field : fields) // a blank number must go back to the server as 0
-            if (shaped[field.name].isBlank()) shaped.set(field.name, Store::fitted(field, {}));
-        row = shaped;
-    }
-    return rows;
+    const Rows rows =
+        ask("SELECT * FROM " + (named && m_onServer ? table : name(local)) + " WHERE " + rest, values);
+    return m_onServer ? shaped(local, rows) : rows;
 }
 
 Rows Source::rows(const char *table, const Keys &keys, const QString &order) const {
@@ -65,6 +91,28 @@ Rows Source::rows(const char *table, const Keys &keys, const QString &order) con
     QStringList orders = order.split(',', Qt::SkipEmptyParts);
     if (!m_onServer) orders << "id";
     return select(table, where + (orders.isEmpty() ? "" : " ORDER BY " + orders.join(',')), values);
+}
+
+/// Servers have no common word for a limit, but all of them can number rows.
+Listing Source::listing(const char *table, const Keys &keys, const QString &order) const {
+    Values values;
+    const QString where = matching(keys, values), from = " FROM " + name(table) + " t WHERE " + where;
+    const QString counting = (m_onServer ? "SELECT count(*)" : "SELECT count(*) AS [n:count]") + from;
+    const auto count = [=, *this] { return int(ask(counting, values).at(0).at(0).integer()); };
+    const auto read = [=, *this](int skipped, int most) {
+        if (!m_onServer)
+            return select(table,
+                          where +
+                              QString(" ORDER BY %1,id LIMIT %2 OFFSET %3").arg(order).arg(most).arg(skipped),
+                          values);
+        const QString numbered =
+            "SELECT t.*, ROW_NUMBER() OVER (ORDER BY " + order + ") AS list_place" + from;
+        const QString piece = QString("list_place BETWEEN %1 AND %2").arg(skipped + 1).arg(skipped + most);
+        return shaped(
+            table,
+            ask("SELECT * FROM (" + numbered + ") numbered WHERE " + piece + " ORDER BY list_place", values));
+    };
+    return {count, read};
 }
 
 Row Source::find(const char *table, const Keys &keys) const {
@@ -121,8 +169,7 @@ void Source::insert(const char *table, const Row &row) const {
         fields << QString::fromStdString(row.name(at));
         values.push_back(row.at(at));
     }
-    const QString places = QString("?,").repeated(row.size()).chopped(1);
-    execute(QString("INSERT INTO %1 (%2) VALUES (%3)").arg(name(table), fields.join(','), places), values);
+    execute(insertInto(name(table), fields), values);
 }
 
 void Source::remove(const char *table, const Keys &keys) const {
@@ -131,10 +178,8 @@ void Source::remove(const char *table, const Keys &keys) const {
     execute("DELETE FROM " + name(table) + " WHERE " + where, values);
 }
 
-QDate dayOf(const Value &value) { return serverDate(value); }
-
 bool isWithin(QDate day, const Value &first, const Value &last) {
-    const QDate from = dayOf(first), to = dayOf(last);
+    const QDate from = serverDate(first), to = serverDate(last);
     return to.isValid() && day <= to && (!from.isValid() || from <= day);
 }
 }

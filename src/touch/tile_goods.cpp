@@ -9,7 +9,7 @@ void refuseListed(const Host &host, const Source &source, const QString &code) {
     const Row stop = source.find("endsales", {{"goodno", code}});
     if (!stop || stop["gmark"].on() || !isWithin(host.shop.clock.today(), stop["besdate"], stop["eesdate"]))
         return;
-    const auto day = [&](const char *field) { return dateText(host.shop.settings, dayOf(stop[field])); };
+    const auto day = [&](const char *field) { return dateText(host.shop.settings, serverDate(stop[field])); };
     throw Refusal("S 此商品目前於" + day("besdate") + '~' + day("eesdate") + "停賣狀態,請選擇其它商品");
 }
 
@@ -45,7 +45,7 @@ TilePrice byTerms(const Host &host, const Source &source, const TileRules &rules
     case TileRules::CustomerRate: return atRate(terms.percent);
     case TileRules::Agreed:
         if (const Row agreed = source.find("cgitem", both)) {
-            const QDate last = dayOf(agreed["edate"]);
+            const QDate last = serverDate(agreed["edate"]);
             if (!last.isValid() || last >= host.shop.clock.today())
                 return {agreed["saleprice"].number(), true};
         }
@@ -71,7 +71,8 @@ std::optional<TileGoods> findGoods(Host &host, const Source &source, const TileR
     if (rules.stop == TileRules::ByList) refuseListed(host, source, code);
     TileGoods found = rules.cutsBarcode ? cutBarcode(host.shop.settings, source, code) : TileGoods{};
     if (!found.goods)
-        found.goods = rules.byBarcode ? goodsByCode(source, code) : source.find("goods", {{"goodno", code}});
+        found.goods =
+            rules.byBarcode ? goodsByCode(source, code) : source.patient().find("goods", {{"goodno", code}});
     if (!found.goods) return found;
 
     const QString resolved = found.goods["goodno"].text();

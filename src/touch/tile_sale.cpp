@@ -64,10 +64,11 @@ struct Entry {
         return true;
     }
 
+    /// A line that has earned its add-on takes no more: what joined it would never count for the next one.
     int lineToJoin() const {
         const auto takesMore = [&](const SaleLine &line) {
             return line.code() == code && !line.isAttached() && !line.isGift() && !line["addonmk"].on() &&
-                   (!found.price || line["saleprice2"].number() == priced.price);
+                   !isUsed(line) && (!found.price || line["saleprice2"].number() == priced.price);
         };
         const auto same = std::ranges::find_if(sale.lines(), takesMore);
         return rules.joins && same != sale.lines().end() ? int(same - sale.lines().begin()) : -1;
@@ -199,7 +200,7 @@ struct Entry {
         const SameGoods same = [&](const SaleLine &line) { return line.code() == code; };
         auto addOn = addOnFor(row, unusedQuantity(sale, same));
         if (!addOn) return;
-        const Row offered = source.findOrBlank("goods", {{"goodno", row["goodno2"]}});
+        const Row offered = source.patient().findOrBlank("goods", {{"goodno", row["goodno2"]}});
         addOn->boughtName = goods["goodname"].text();
         addOn->code = row["goodno2"].text();
         addOn->name = offered["goodname"].text();

@@ -118,7 +118,7 @@ void LendingTile::lend(const Source &source) {
         lent.name = goods["goodname"].text();
         lent.customer = goods["ctmno"].text();
         lent.document = goods["btradeno"].text();
-        lent.due = dayOf(goods["bedate"]);
+        lent.due = serverDate(goods["bedate"]);
     }
     const Row customer = source.findOrBlank(source.onServer() ? "meb" : "ctm", {{"ctmno", lent.customer}});
     lent.customerName = customer["ctmname"].text();

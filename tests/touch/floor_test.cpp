@@ -232,6 +232,20 @@ TEST(FloorAndScreen, aTableStartsTheSecondScreenOnce) {
     EXPECT_EQ(r.told(), "");
 }
 
+TEST(FloorOnServer, thePayLockMovesWithTheOrder) {
+    Restaurant r;
+    r.add({"toutp;tradeno|deskno;H1|A1"});
+    r.moveToServer();
+    r.devices.server->execute("UPDATE st_tstable SET paylock=1 WHERE tableno='A1'");
+    TestHost host(r);
+    FloorPlan plan(host);
+    plan.showArea("A");
+    r.messages.answers = {Answer::Yes};
+    plan.arm(FloorPlan::Change);
+    for (const int key : {1, 2, 1, 2}) plan.touch(key);
+    EXPECT_EQ(r.told(), "Y確定換桌至A2? / S換桌完成! / S A2目前此桌用餐結帳鎖定,無法加點餐!");
+}
+
 TEST(FloorOnServer, thePayLockNeedsStaffAndAFailedChangeLeavesAll) {
     Restaurant r;
     r.add({"toutp;tradeno|deskno;H1|A1"});

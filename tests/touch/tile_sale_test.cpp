@@ -152,8 +152,8 @@ TEST(Tiles, theFullTileAndItsTwinStopPriceAndPromote) {
     check(
         {Full,
          "price_tile_qty_promo pos_tile_accumulate goods_assembly_check",
-         "GIFT CAKE CAKE GIFT SOUP",
-         "GIFT 2x300, CAKE 12x0附, TEA 2x0附, CAKE 2x40, SOUP 1x5促, SOUP 1x35",
+         "GIFT CAKE CAKE GIFT SOUP CAKE CAKE",
+         "GIFT 2x300, CAKE 12x0附, TEA 2x0附, CAKE 2x40, SOUP 1x5促, SOUP 1x35, CAKE 2x40, SOUP 1x5促",
          "",
          "",
          {"promotion2;goodno|goodno2|tradeqty|tradeqty2|promprice|" + always + ";CAKE|SOUP|2|1|5|" + allDay}},
@@ -178,6 +178,21 @@ TEST(Tiles, aRefusalOrAFailureUndoesThisTouchAlone) {
     EXPECT_EQ(r.told(), "S 無法建立通道,請重新進入系統prom1");
     EXPECT_EQ(linesOf(host.sale), before);
     EXPECT_EQ(host.sale["imaxno"].integer(), 3);
+}
+
+TEST(Tiles, aLookUpTriesAgainBeforeTheTouchFails) {
+    Restaurant r;
+    r.moveToServer();
+    r.devices.headOffice.down = true;
+    TestHost host(r);
+    for (const auto &[setting, tries] : {std::pair(0, 3), {5, 5}}) {
+        r.settings.set(S::sql_lookup_tries, setting);
+        r.devices.headOffice.statements = 0;
+        sellTile(host, Points, "TEA");
+        EXPECT_EQ(r.devices.headOffice.statements, tries);
+        EXPECT_TRUE(r.told().endsWith("C遠端存取中.........#3 / S 無法建立通道,請重新進入系統"));
+    }
+    EXPECT_EQ(host.sale.lineCount(), 0);
 }
 
 TEST(Tiles, nothingJoinsAGiftAndACancelledUnitIsSilent) {

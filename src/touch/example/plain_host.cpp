@@ -40,8 +40,7 @@ bool tickRows(const Desk &desk, const QString &name, const QString &title, Rows 
         return PagedRow::Face{
             .name = row[caption].text(), .price = row[price].text(), .ticked = row[mark].on()};
     };
-    buttons->showList({[&] { return places; }, face,
-                       [&](const Row &place) {
+    buttons->showList({listingOf(places), face, [&](const Row &place) {
                            at(place).set(mark, !at(place)[mark].on());
                            buttons->repaintFaces();
                        }});
