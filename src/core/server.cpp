@@ -11,11 +11,22 @@ ServerLogin downloadLogin(const Settings &settings) {
             settings.text(Setting::xfer_down_password), settings.text(Setting::xfer_down_database)};
 }
 
-void Server::write(const std::function<void()> &change) {
-    setManualTransactions(true);
+static void tryUpTo(int attempts, const std::function<void()> &step) {
+    for (; attempts > 1; --attempts) {
+        try {
+            return step();
+        } catch (const DeviceError &) {
+            // The last attempt tells what is wrong.
+        }
+    }
+    step();
+}
+
+void Server::write(const std::function<void()> &change, int attempts) {
+    tryUpTo(attempts, [this] { setManualTransactions(true); });
     try {
         change();
-        commit();
+        tryUpTo(attempts, [this] { commit(); });
     } catch (...) {
         endTransactions();
         throw;

@@ -28,8 +28,9 @@ public:
     /// Gives the number of changed rows. Outside a transaction the statement is committed at once.
     virtual int execute(const QString &sql, const std::vector<Value> &values = {}) = 0;
 
-    /// One transaction, which is undone when `change` throws.
-    void write(const std::function<void()> &change);
+    /// One transaction, which is undone when `change` throws. Beginning and committing are each tried so
+    /// many times.
+    void write(const std::function<void()> &change, int attempts = 1);
 
     /// The steps of write(), for callers that retry them one by one.
     virtual void setManualTransactions(bool manual) = 0;

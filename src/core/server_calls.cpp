@@ -11,10 +11,14 @@ bool isName(const QString &name) {
     return plain.match(name).hasMatch();
 }
 
+int transactionAttempts(const Settings &settings) {
+    const int wanted = settings.number(Setting::sql_commit_retries);
+    return wanted > 0 ? wanted : 20;
+}
+
 bool retried(Shop &shop, const std::function<void()> &attempt, const QString &status,
              const QString &failure) {
-    const int wanted = shop.settings.number(Setting::sql_commit_retries);
-    const int attempts = wanted > 0 ? wanted : 20;
+    const int attempts = transactionAttempts(shop.settings);
     for (int number = 1; number <= attempts; ++number) {
         if (number > 1) {
             shop.messages.msgbox('C' + status + QString::number(number).rightJustified(5));
@@ -70,10 +74,14 @@ Value getsqlname(Shop &shop, const QString &table, const QString &column,
         } catch (const DeviceError &) {
             trouble = '3';
         }
-        shop.messages.msgbox(text("C遠端存取中.........#", "CRemote Access.........#") + trouble);
-        if (shop.devices.tabPressed()) break;
+        if (!lookUpGoesOn(shop, trouble)) break;
     }
     return " ";
+}
+
+bool lookUpGoesOn(Shop &shop, char trouble) {
+    shop.messages.msgbox(text("C遠端存取中.........#", "CRemote Access.........#") + trouble);
+    return !shop.devices.tabPressed();
 }
 
 std::unique_ptr<Server> getcnt(Shop &shop, const QString &host, const QString &database,
@@ -99,6 +107,11 @@ bool sqlsetcomi(Shop &shop, Server &server) {
              "Connection quality is poor, check the connection<commimt error>...#"),
         text("W存檔通道連結不成功(Set Commit. Error),請重存",
              "WSave connection is not successful(Set Commit. Error),請重存"));
+}
+
+void saveOnServer(Shop &shop, const std::function<void(Server &)> &change) {
+    Server &server = sharedServer(shop);
+    server.write([&] { change(server); }, transactionAttempts(shop.settings));
 }
 
 bool logOnServer(Shop &shop, const QString &caption, const QString &document, const QString &control,

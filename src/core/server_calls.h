@@ -23,6 +23,10 @@ std::optional<Rows> sqlrun(Shop &shop, const QString &sql, const std::vector<Val
 Value getsqlname(Shop &shop, const QString &table, const QString &column,
                  const std::vector<std::pair<QString, Value>> &keys, const QString &select = {});
 
+/// Shows that a look-up has failed: '1' for a missing column, '3' for the server. False when the user presses
+/// Tab to give up.
+bool lookUpGoesOn(Shop &shop, char trouble = '3');
+
 /// A new connection for the account that is signed in; empty, without a message, when there is none to be
 /// had. The program doesn't keep the account's password, so the caller has to ask for it.
 std::unique_ptr<Server> getcnt(Shop &shop, const QString &host, const QString &database,
@@ -32,6 +36,10 @@ std::unique_ptr<Server> getcnt(Shop &shop, const QString &host, const QString &d
 /// `sql_commit_retries`; false when all failed or the user pressed Tab.
 bool sqlsettrans(Shop &shop, Server &server, bool manual);
 bool sqlsetcomi(Shop &shop, Server &server);
+
+/// One transaction with as many attempts to begin and to commit as those two make. It shows nothing, so it
+/// may run inside a write() of the shop. Throws DeviceError.
+void saveOnServer(Shop &shop, const std::function<void(Server &)> &change);
 
 /// An entry of the change log in the server's table sysnvlog, or sysnvlog_SUFFIX; without a suffix that of
 /// the named setting `log_head` counts. False when it wasn't written.

@@ -15,8 +15,7 @@ struct ShopOnServer::Twins {
 
     void send() {
         const bool marking = std::ranges::any_of(all, &Twin::marksOne);
-        Server &server = sharedServer(local);
-        server.write([&] {
+        saveOnServer(local, [&](Server &server) {
             for (Twin &twin : all) twin.send(server, marking);
         });
         for (Twin &twin : all) twin.forget();

@@ -13,7 +13,7 @@ SETTING(sys_amount_decimals, 'm', 252, 1, Number) // 0 to 2
 SETTING(sys_home_currency, '5', 18, 3, Text) // empty = NTD
 SETTING(sys_custom_feature, 'm', 399, 1, Mark) // '!' = choosing a combination item opens the combination window
 SETTING(sys_version_reindex, 'm', 105, 1, Option) // 0 = a new program version asks for the structure upgrade
-SETTING(sys_close_all_on_exit, 'm', 39, 1, Option)
+SETTING(sys_close_all_on_exit, 'm', 39, 1, Option) // no effect: everything is closed at the end
 SETTING(sys_show_settings_changes, 'm', 107, 1, Mark) // '!' = the settings check always answers
 SETTING(log_change_log, 'm', 104, 1, Option)
 SETTING(rights_check, 'm', 40, 1, Option) // 1 = windows take the rights of who is signed in
@@ -33,7 +33,7 @@ SETTING(ui_hide_browse_button, 'm', 29, 1, Mark)
 SETTING(ui_hide_adjust_buttons, 'm', 111, 1, Option)
 SETTING(ui_no_continue_after_save, 'm', 113, 1, Option) // 1 = a save doesn't ask "是否繼續"
 SETTING(ui_upper_case_codes, 'm', 80, 1, Option)
-SETTING(ui_null_display_blank, 'm', 62, 1, Option) // 0 = blank
+SETTING(ui_null_display_blank, 'm', 62, 1, Option) // no effect: what has no value always shows as blank
 SETTING(ui_grid_keep_line_no, 'm', 26, 1, Option) // 0 = the lines left after a delete are numbered anew
 SETTING(ui_range_exact_minmax, 'm', 61, 1, Option)
 SETTING(ui_phrase_lookup_mode, 'm', 106, 1, Option) // 1 at every start
@@ -62,7 +62,7 @@ SETTING(tax_rate, '2', 83, 4, Number) // percent
 SETTING(tax_per_item, '6', 41, 1, Option) // 1 = by the tax marks of the goods
 SETTING(tax_included_show_tax, '2', 216, 1, Option) // 1 = a sale with tax included may list net amount and tax
 SETTING(tax_backcalc_decimals, '6', 229, 1, Number) // 0 to 4
-SETTING(tax_use_sale_rate, 'a', 108, 1, Mark) // '!' = the rate of the sale, otherwise 5 %
+SETTING(tax_use_sale_rate, 'a', 108, 1, Mark) // no effect: a sale always bears its own rate
 
 // Prices
 SETTING(price_default_mode, '6', 32, 1, Option) // 0 list price, 1 dealer level, 2 discount of the goods, 3 discount of the customer
@@ -94,7 +94,7 @@ SETTING(pos_plu_bar, '6', 38, 1, Option) // 0 = shown
 SETTING(pos_key_captions, '6', 39, 1, Option) // 0 = shown
 SETTING(pos_f7_f8_captions, '7', 301, 1, Option) // 0 = shown
 SETTING(pos_f11_carrier, 'a', 111, 1, Option) // 1 = F11 is the invoice carrier
-SETTING(pos_f12_points, '7', 85, 1, Option)
+SETTING(pos_f12_points, '7', 85, 1, Option) // these two have no effect: F12 is always the second other payment
 SETTING(pos_f12_points2, 'a', 138, 1, Option)
 SETTING(pos_call_number, 'a', 116, 1, Option)
 SETTING(pos_cost_basis, '6', 40, 1, Option) // 0 moving average, 1 standard cost
@@ -103,8 +103,7 @@ SETTING(pos_service_charge_pct, '2', 88, 4, Number)
 SETTING(pos_service_charge_rounding, '2', 92, 1, Option) // 0 cut, 1 to the nearest, 2 up
 SETTING(pos_service_charge_goods, '2', 198, 10, Text)
 SETTING(pos_slip_service_charge, '6', 37, 1, Option)
-SETTING(staff_verify_password, '2', 125, 1, Option) // 0 account, 1 account and password
-SETTING(staff_clock_password, '2', 209, 1, Option) // the same for the time clock
+SETTING(staff_verify_password, '2', 125, 1, Option) // 0 account, 1 account and password; also at the time clock
 SETTING(ctm_check_expiry, '6', 389, 1, Option)
 SETTING(ctm_check_taxid, '6', 390, 1, Option)
 SETTING(ctm_cloud_history, '6', 392, 1, Option)
@@ -138,7 +137,7 @@ SETTING(inv_printer_model, 'm', 388, 1, Option) // 0 RPU420, 1 WP520/560, 2 TP-7
 SETTING(inv_printer_port, 'm', 254, 2, Number)
 SETTING(inv_printer_name, '+', 0, 200, Text)
 SETTING(inv_printer_check, '2', 130, 1, Option) // 1 = the checkout asks the printer first
-SETTING(inv_printer_check_code, '2', 128, 2, Number) // status byte of a ready printer; 0 = 22
+SETTING(inv_printer_check_code, '2', 127, 3, Number) // status byte of a ready printer; 0 = 22
 SETTING(inv_std_connection, '2', 219, 1, Option) // three-part form: 0 printer, 1 serial port
 SETTING(inv_lines_per_page, '2', 217, 2, Number)
 SETTING(inv_print_store_info, '2', 131, 1, Option)
@@ -149,7 +148,7 @@ SETTING(inv_two_part_custom_suffix, '2', 208, 1, Option) // 1 = lines end with t
 SETTING(inv_suffix_taxable, '+', 0, 2, Text)
 SETTING(inv_suffix_tax_free, '2', 211, 2, Text)
 SETTING(inv_suffix_zero_rated, '2', 213, 2, Text)
-SETTING(inv_tri_layout, '6', 143, 1, Option) // 0 built in, 1 with the widths below
+SETTING(inv_tri_layout, '6', 143, 1, Option) // 0 built in, 1 with the widths below; the script udf_recppr3 reads all five
 SETTING(inv_tri_name_width, '6', 144, 2, Number)
 SETTING(inv_tri_qty_width, '6', 146, 2, Number)
 SETTING(inv_tri_price_width, '6', 148, 2, Number)
@@ -226,7 +225,7 @@ SETTING(disp_disp8_content, '0', 171, 1, Option) // 0 unit price, 1 and 2 total
 SETTING(disp_welcome_text, '+', 0, 30, Text)
 SETTING(scr2_enabled, '6', 84, 1, Option)
 SETTING(scr2_in_use, '6', 85, 1, Option) // 0 = yes
-SETTING(scr2_width, '6', 86, 5, Number) // pixels
+SETTING(scr2_width, '6', 86, 5, Number) // pixels. This and the next six are kept for the second screen's own program
 SETTING(scr2_height, '6', 91, 5, Number)
 SETTING(scr2_top, '6', 96, 5, Number)
 SETTING(scr2_left, '6', 101, 5, Number)
@@ -249,7 +248,7 @@ SETTING(cid_line_count, '5', 9, 1, Number) // 1 to 4
 SETTING(goods_match_mode, '5', 17, 1, Option) // codes typed in documents: 0 goods code, 1 barcode
 SETTING(goods_unit_conv, '7', 66, 1, Option)
 SETTING(goods_catty_unit, '7', 67, 4, Text) // unit name of a catty
-SETTING(goods_import_enabled, '5', 292, 1, Option)
+SETTING(goods_import_enabled, '5', 292, 1, Option) // no effect: the menu always offers it
 SETTING(goods_serial_enabled, '5', 294, 1, Option)
 SETTING(goods_serial_at_pos, '5', 295, 1, Option)
 SETTING(goods_serial_cut_start, '5', 296, 2, Number)
@@ -257,7 +256,7 @@ SETTING(goods_serial_cut_len, '5', 298, 2, Number)
 SETTING(goods_warranty_days, '5', 300, 4, Number)
 SETTING(goods_varcode_enabled, '5', 370, 1, Option)
 SETTING(goods_varcode_mode, '5', 371, 1, Option) // 0 one number, 1 barcodes with the parts below
-SETTING(goods_varcode_code_sel, '5', 396, 1, Option)
+SETTING(goods_varcode_code_sel, '5', 396, 1, Option) // no effect: the goods code is always cut out
 SETTING(goods_varcode_code_start, '+', 0, 3, Number)
 SETTING(goods_varcode_code_len, '+', 0, 3, Number)
 SETTING(goods_varcode_qty_sel, '5', 397, 1, Option)
@@ -282,8 +281,9 @@ SETTING(pur_enabled, '5', 13, 1, Option)
 SETTING(pur_tax_editable, '5', 14, 1, Option)
 SETTING(pur_default_price, '5', 15, 1, Option) // 0 average cost, 1 last price of the supplier
 SETTING(pur_avgcost_restore, '5', 16, 1, Option) // 1 = changing or deleting a purchase takes its effect on the average cost back
-SETTING(stock_count_enabled, '5', 23, 1, Option)
+SETTING(stock_count_enabled, '5', 23, 1, Option) // no effect: the menu always offers it
 SETTING(stock_count_cost_rule, '5', 48, 1, Option) // 0 standard cost, 1 moving average
+SETTING(stock_count_staff_locked, '+', 0, 1, Option) // 1 = who counted can't be typed
 SETTING(stock_import_enabled, '5', 26, 1, Option)
 SETTING(stock_import_format, '6', 380, 1, Option) // 0 fixed columns, 1 tabs, 2 commas
 SETTING(stock_imp_goods_sel, '5', 33, 1, Option)
@@ -298,11 +298,11 @@ SETTING(stock_imp_wh_len, '5', 44, 3, Number)
 SETTING(stock_csv_goods_col, '+', 0, 2, Number)
 SETTING(stock_csv_qty_col, '6', 383, 2, Number)
 SETTING(stock_csv_wh_col, '6', 385, 2, Number)
-SETTING(stock_carry_enabled, '6', 53, 1, Option)
+SETTING(stock_carry_enabled, '6', 53, 1, Option) // no effect: the menu always offers it
 SETTING(stock_carry_supplier, '+', 0, 10, Text) // supplier of the opening stock
 
 // Customers: import, points, prepayments
-SETTING(ctm_import_enabled, '5', 123, 1, Option)
+SETTING(ctm_import_enabled, '5', 123, 1, Option) // no effect: the menu always offers it
 SETTING(pts_enabled, '5', 304, 1, Option)
 SETTING(pts_earn_mode, '5', 305, 1, Option) // 0 typed, 1 calculated
 SETTING(pts_earn_basis, '5', 306, 1, Option) // 0 by amount, 1 points of the goods, 2 own formula
@@ -326,7 +326,7 @@ SETTING(pts_print_balance, '5', 338, 1, Option) // 0 = yes
 SETTING(pts_discount_goods, '+', 0, 20, Text)
 SETTING(pts_show_referrer, '6', 52, 1, Option)
 SETTING(pre_enabled, '5', 342, 1, Option)
-SETTING(pre_offset_no_invoice, '5', 343, 1, Option)
+SETTING(pre_offset_no_invoice, '5', 343, 1, Option) // no effect
 SETTING(pre_offset_autofill, '5', 344, 1, Option)
 SETTING(pre_invoice_item_name, '5', 345, 20, Text)
 SETTING(pre_print_balance, '5', 365, 1, Option)
@@ -345,12 +345,12 @@ SETTING(rpt_profit_total_enabled, '5', 125, 1, Option)
 SETTING(rpt_profit_detail_enabled, '7', 64, 1, Option)
 SETTING(rpt_stock_recalc_option, '5', 99, 1, Option) // 0 = not offered
 SETTING(rpt_supplier_statement_mark, 'm', 273, 1, Option)
-SETTING(rpt_page_count_method, 'm', 112, 1, Option) // 1 or 2 for every report; otherwise as the report says
+SETTING(rpt_page_count_method, 'm', 112, 1, Option) // no effect: pages are always counted by laying the report out
 SETTING(rpt_export_type, 'm', 58, 1, Option) // 1 spreadsheet, 3 text, 0 = 3
-SETTING(rpt_export_spare, 'm', 59, 1, Option) // read by nothing
+SETTING(rpt_export_spare, 'm', 59, 1, Option) // no effect
 SETTING(rpt_hide_export_button, 'm', 108, 1, Mark)
-SETTING(rpt_excel_hidden, 'm', 77, 1, Option) // 0 = the sheet is seen while it fills
-SETTING(rpt_excel_rows_per_page, 'm', 55, 3, Number) // 0 = 60
+SETTING(rpt_excel_hidden, 'm', 77, 1, Option) // no effect: a workbook opens when it is whole
+SETTING(rpt_excel_rows_per_page, 'm', 55, 3, Number) // no effect: a listing has one title
 
 // Mail and SMS
 SETTING(mail_enabled, '5', 49, 1, Option)
@@ -383,9 +383,9 @@ SETTING(xfer_folder_up_mode, '7', 52, 1, Option) // 0 replace, 1 ignore
 SETTING(xfer_folder_down_mode, '7', 53, 1, Option)
 SETTING(xfer_folder_dept, '7', 54, 10, Text)
 SETTING(xfer_skip_commission, '7', 160, 1, Option)
-SETTING(sql_oracle_syntax, 'm', 21, 1, Option) // 2 = yes
+SETTING(sql_oracle_syntax, 'm', 21, 1, Option) // no effect: the statements suit every server
 SETTING(sql_soft_delete, 'm', 76, 1, Option)
-SETTING(sql_keep_input_on_failed_save, 'm', 64, 1, Option)
+SETTING(sql_keep_input_on_failed_save, 'm', 64, 1, Option) // no effect: what was typed is always kept
 SETTING(sql_commit_retries, 'm', 81, 3, Number) // 0 = 20
 SETTING(sql_lookup_tries, 'm', 101, 3, Number) // 0 = without limit
 
@@ -416,7 +416,7 @@ SETTING(price_touch_qty_promo, '8', 364, 1, Option)
 SETTING(price_touch_amount_promo, '8', 365, 1, Option)
 SETTING(price_touch_combo_promo, '8', 366, 1, Option)
 SETTING(price_touch_pairing_promo, '9', 305, 1, Option)
-SETTING(tax_rate_from_sale_touch, '4', 235, 1, Mark)
+SETTING(tax_rate_from_sale_touch, '4', 235, 1, Mark) // no effect: a sale always bears its own rate
 SETTING(goods_flavour_check_a, '5', 373, 1, Option)
 SETTING(goods_flavour_check_b, '5', 376, 1, Option) // 0 together with goods_flavour_check_a 1 = flavours are asked for
 SETTING(disp_mode_touch, '3', 91, 1, Option)
@@ -491,7 +491,7 @@ SETTING(disp_rent_on, '6', 80, 1, Option)
 SETTING(disp_rent_model, '6', 83, 1, Option) // 0 = 30 bytes, 1 = 20 characters, 2 DISP8
 
 // Decimals of single windows, in place of the program's
-SETTING(sys_qty_decimals_recpseq, 'm', 201, 1, Number)
+SETTING(sys_qty_decimals_recpseq, 'm', 201, 1, Number) // these three have no effect: invoice books have no such fields
 SETTING(sys_price_decimals_recpseq, 'm', 202, 1, Number)
 SETTING(sys_amount_decimals_recpseq, 'm', 203, 1, Number)
 SETTING(sys_amount_decimals_custom_on, '3', 288, 1, Option)

@@ -205,6 +205,8 @@ QString ExchangeWindow::watch(Transfer &transfer, const DataKind &kind, const Da
 
 void addExchangeWindow(WindowTable &windows, const ExchangeSpec &spec) {
     const auto show = [spec](const Desk &desk, const Values &) -> std::optional<Value> {
+        if (desk.shop.settings.is(spec.enabled, '0'))
+            throw Refusal(QString("S %1未啟動,請先至進階參數的「%1」設定").arg(spec.module));
         ExchangeWindow(desk, spec).ask();
         return std::nullopt;
     };

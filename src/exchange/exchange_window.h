@@ -5,7 +5,9 @@
 /// One of the four directions in which data travel, as the description of its window.
 struct ExchangeSpec {
     QString name, title;
-    QString verb; ///< 上傳 or 下載: its buttons, messages and log entries are made with it
+    QString verb;    ///< 上傳 or 下載: its buttons, messages and log entries are made with it
+    Setting enabled; ///< while it is off the window says so and doesn't open
+    QString module;  ///< the page of the advanced settings that has this switch
     std::unique_ptr<Transfer> (*begin)(const Shop &);
     std::vector<int> kinds; ///< in the order in which a run takes them
     /// With the head office a run is logged step by step and ends with a message. With another installation

@@ -137,9 +137,7 @@ void startCount(RecordWindow &window, Row &header) {
 bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }
 
 void lockStaff(RecordWindow &window) {
-    const Settings &settings = window.shop().settings;
-    window.form().setLocked("salesno", settings.on(Setting::pos_pay_off_allowance) &&
-                                           settings.on(Setting::pos_pay_off_other1));
+    window.form().setLocked("salesno", window.shop().settings.on(Setting::stock_count_staff_locked));
 }
 }
 

@@ -13,7 +13,9 @@ struct ExchangeWindowTest : testing::Test, TestDesk {
     ExchangeWindowTest() {
         addExchangeWindows(windows);
         createOfficeTables(office, 0);
-        shop.settings.set(Setting::log_change_log, true);
+        for (Setting on : {Setting::log_change_log, Setting::xfer_upload_enabled,
+                           Setting::xfer_download_enabled, Setting::xfer_folder_enabled})
+            shop.settings.set(on, true);
         addSale(shop, "1", {"A"});
         shop.add("stock", {{"stno", "W"}});
     }
@@ -41,6 +43,24 @@ struct ExchangeWindowTest : testing::Test, TestDesk {
         return actions;
     }
 };
+}
+
+TEST_F(ExchangeWindowTest, AWindowStaysShutWhileItsModuleIsOff) {
+    const struct {
+        const char *window;
+        Setting module;
+        const char *told;
+    } cases[] = {{"updsys", Setting::xfer_upload_enabled, "S 上傳精靈未啟動"},
+                 {"downsys", Setting::xfer_download_enabled, "S 下載精靈未啟動"},
+                 {"updsysnv", Setting::xfer_folder_enabled, "S 拋轉精靈未啟動"},
+                 {"downsysnv", Setting::xfer_folder_enabled, "S 拋轉精靈未啟動"}};
+    for (const auto &[window, module, told] : cases) {
+        shop.messages.asked.clear();
+        shop.settings.set(module, false);
+        desk.open(window);
+        EXPECT_TRUE(shop.messages.last().startsWith(told)) << window;
+        shop.settings.set(module, true);
+    }
 }
 
 TEST_F(ExchangeWindowTest, AFailedKindIsToldAndTheRunGoesOn) {

@@ -193,7 +193,11 @@ TEST_F(PaperInvoice, ThePrinterIsAskedWhetherItIsReady) {
     const struct {
         const char *code, *answer;
         bool ready;
-    } cases[] = {{"00", "\x16", true}, {"18", "\x12\x16", true}, {"18", "\x16", false}, {"00", "", false}};
+    } cases[] = {{"00", "\x16", true},
+                 {"18", "\x12\x16", true},
+                 {"18", "\x16", false},
+                 {"00", "", false},
+                 {"118", "\x76", true}};
     for (const auto &each : cases) {
         shop.settings.set(Setting::inv_printer_check_code, each.code);
         const std::jthread device([&] {

@@ -362,7 +362,7 @@ TEST_F(SettingsWindowTest, PrintersAndFoldersAreChosen) {
 }
 
 TEST_F(SettingsWindowTest, TheProbeFillsTheCheckCode) {
-    Value answer = "18";
+    Value answer = "118";
     windows.add("checkrecp", [&](const Desk &, const Values &port) {
         EXPECT_EQ(port.at(0).integer(), 2) << "not yet saved";
         return answer;
@@ -371,7 +371,7 @@ TEST_F(SettingsWindowTest, TheProbeFillsTheCheckCode) {
         user.control("inv_printer_port").setFocus();
         type(user.window, "2");
         user.push("偵測");
-        EXPECT_EQ(user.shown("inv_printer_check_code"), "18");
+        EXPECT_EQ(user.shown("inv_printer_check_code"), "118");
         EXPECT_EQ(shop.messages.last(), "");
         answer = "0";
         user.push("偵測");
@@ -379,6 +379,21 @@ TEST_F(SettingsWindowTest, TheProbeFillsTheCheckCode) {
         EXPECT_EQ(shop.messages.last(), "S 偵測不到發票機,請檢查是否有開機或錢櫃未關上");
         user.cancel();
     });
+}
+
+TEST_F(SettingsWindowTest, ACheckCodeThatWasStoredInTwoPlacesIsStillRead) {
+    for (const auto &[stored, code] : {std::pair("18", 18), {"5 ", 5}, {"00", 0}}) {
+        shop.settings.setMark('2', 128, QLatin1Char(stored[0]));
+        shop.settings.setMark('2', 129, QLatin1Char(stored[1]));
+        EXPECT_EQ(shop.settings.number(Setting::inv_printer_check_code), code);
+    }
+}
+
+TEST_F(SettingsWindowTest, AnAccountThatMayChangeNothingCannotSwitchItsLimitsOff) {
+    shop.settings.set(Setting::rights_check, true);
+    shop.session.rights = "1110111111";
+    for (const QString &window : settingsWindows) desk.open(window);
+    EXPECT_EQ(shop.messages.asked, QStringList(settingsWindows.size(), "W本功能未授權,請洽資訊管理人員"));
 }
 
 TEST_F(SettingsWindowTest, InvoiceColumnsFillALineAndOutliveTheSaveOfTheirOpener) {

@@ -1,4 +1,5 @@
 #include "framework/kinds/settings_window.h"
+#include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/change_log.h"
 #include "core/settings_check.h"
@@ -300,6 +301,7 @@ void addSettingsWindow(WindowTable &windows, SettingsSpec spec) {
     checkStoredFields(spec);
     const QString name = spec.name;
     windows.add(name, [spec = std::move(spec)](const Desk &desk, const Values &page) -> std::optional<Value> {
+        requireRight(desk.shop, Session::Edit); // the rights themselves are switched here
         if (spec.opening) spec.opening(desk.shop);
         SettingsWindow window(desk, spec);
         window.run(page.empty() ? 0 : int(page.front().integer()) - 1);

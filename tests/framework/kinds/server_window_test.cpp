@@ -141,6 +141,28 @@ TEST_F(ServerWindowTest, AServerThatFailsIsToldAndKeepsWhatWasTyped) {
     });
 }
 
+TEST_F(ServerWindowTest, ASaveTriesAsOftenAsTheSettingsSay) {
+    struct Shaky : TestServer {
+        int failures = 0;
+        void commit() override {
+            if (failures-- > 0) throw DeviceError("the line is busy");
+            TestServer::commit();
+        }
+    };
+    auto *server = new Shaky;
+    use(std::unique_ptr<Server>(server));
+    shop.settings.set(Setting::sql_commit_retries, 3);
+    work([&](RecordWindow &window) {
+        window.press("editbtn");
+        window.form().type("amount", "7");
+        for (const auto &[failures, stored] : {std::pair(3, "20"), {2, "7"}}) {
+            server->failures = failures;
+            window.press("savebtn");
+            EXPECT_EQ(there("SELECT amount FROM st_inp WHERE tradeno='P2'"), stored);
+        }
+    });
+}
+
 TEST_F(ServerWindowTest, TillsDoNotWaitForTheServer) {
     struct Watched : TestServer {
         std::function<void()> committing;
