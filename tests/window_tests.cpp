@@ -27,6 +27,10 @@ class ForgottenSteps : public testing::EmptyTestEventListener {
     }
 };
 
+/// Leaks in libraries that the leak sanitizer is not to report. Qt never frees the 16 bytes that it takes for
+/// scrolling a list by touch, and PostgreSQL's ODBC driver keeps some of a connection's memory.
+extern "C" const char *__lsan_default_suppressions() { return "leak:QScroller::grabGesture\nleak:psqlodbc"; }
+
 int main(int argc, char **argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
