@@ -92,8 +92,10 @@ Face CompactMenu::face(const Row &row, const char *name, const std::string &pref
     if (takes(Setting::ui_touch_text_style))
         stored = {.ink = row[prefix + "color"], .font = row[prefix + "font"]};
     if (takes(Setting::ui_touch_back_color)) stored.ground = row[prefix + "bcolor"];
+    const QString picture = isMarked(row) ? pictureOf(row) : QString();
     Face face{.name = row[name].text(),
-              .note = isMarked(row) ? "★" : "",
+              .note = isMarked(row) && picture.isEmpty() ? "★" : "",
+              .picture = picture,
               .look = lookOf(m_host.options, usualGround, stored)};
     if (m_host.is(Setting::ui_english)) face.look.font = "Arial";
     return face;

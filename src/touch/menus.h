@@ -36,6 +36,8 @@ public:
     PagedRow *const kinds, *const goods, *const tastes;
     /// Whether a row of tsmenu, tsmenui or taste bears the picture mark. Items with it open the quantity pad.
     std::function<bool(const Row &)> isMarked = [](const Row &) { return false; };
+    /// The file of a marked row's picture. Without one the mark is a star.
+    std::function<QString(const Row &)> pictureOf = [](const Row &) { return QString(); };
 
 private:
     void chooseMenu(const Row &menu);

@@ -71,8 +71,12 @@ void PagedRow::showPage(Page page) {
             continue;
         }
         const Face &face = m_page.faces[place];
-        button->setGoods(
-            {.code = " ", .name = face.name, .price = face.price, .note = face.note}); // never empty
+        button->setGoods({.code = " ",
+                          .name = face.name,
+                          .price = face.price,
+                          .picture = face.picture,
+                          .note = face.note}); // never empty
+        button->setShowsPicture(!face.picture.isEmpty());
         button->setLook(face.look);
         button->setTicked(face.ticked);
     }

@@ -16,6 +16,7 @@ public:
     /// What a button shows.
     struct Face {
         QString name, price = {}, note = {};
+        QString picture = {}; ///< the path of a file
         Tile::Style look = {};
         bool ticked = false;
         Row row = {}; ///< what its touch is given; the list's own row unless set

@@ -165,6 +165,27 @@ TEST(Menus, takeStoredLooksOnlyWhenAsked) {
     }
 }
 
+TEST(CompactSet, aMarkedButtonShowsItsPictureOrAStar) {
+    Restaurant r(ButtonSet::Compact);
+    QImage photo(40, 30, QImage::Format_RGB32);
+    photo.fill(Qt::red);
+    const QString file = r.folder.filePath("tea.png");
+    ASSERT_TRUE(photo.save(file));
+    TestHost host(r);
+    QWidget window;
+    CompactMenu menu(host, {3}, {3}, {3});
+    hold(window, {menu.kinds, menu.goods, menu.tastes});
+    menu.isMarked = [](const Row &) { return true; };
+    for (const bool pictured : {true, false}) {
+        menu.pictureOf = [&](const Row &) { return pictured ? file : QString(); };
+        menu.start();
+        auto *button = static_cast<Tile *>(menu.kinds->findChild<QWidget *>("kbtn1"));
+        button->resize(200, 200);
+        EXPECT_EQ(button->grab().toImage().pixelColor(170, 100) == Qt::red, pictured);
+        EXPECT_EQ(button->goods().note, pictured ? "" : "★");
+    }
+}
+
 TEST(CompactSet, numbersPairingsAndSetItems) {
     Restaurant r(ButtonSet::Compact);
     r.choose("price_touch_pairing_promo pos_promo_amount_text_touch");
