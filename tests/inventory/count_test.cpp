@@ -1,6 +1,7 @@
 #include "base/big5.h"
 #include "inventory/stock_desk.h"
 #include "trade/stock.h"
+#include <QLineEdit>
 #include <QTableView>
 
 namespace {
@@ -64,6 +65,19 @@ TEST_F(CountWindow, CostsAreShownOnlyToThoseWhoMaySeeThem) {
             for (int i = 0; i < grid.columnCount(); ++i)
                 captions << grid.headerData(i, Qt::Horizontal).toString();
             EXPECT_EQ(captions.contains("成本"), sees);
+        });
+    }
+}
+
+TEST_F(CountWindow, WhoCountedIsLockedByItsOwnSwitchAndNotByThoseOfThePayments) {
+    shop.settings.set(Setting::pos_pay_off_allowance, true);
+    shop.settings.set(Setting::pos_pay_off_other1, true);
+    for (const bool locked : {false, true}) {
+        shop.settings.set(Setting::stock_count_staff_locked, locked);
+        in("chkstock", [&](RecordWindow &window) {
+            window.press("newbtn");
+            EXPECT_EQ(window.findChild<QLineEdit *>("salesno")->isReadOnly(), locked);
+            window.press("abortbtn");
         });
     }
 }
