@@ -26,7 +26,7 @@ double median(std::vector<qint64> times) {
 
 void Bench::compare(const char *name, double limit, const std::function<void()> &ours,
                     const std::function<void()> &plain, size_t leastRounds) {
-    ours(); // both warm
+    ours(); // a first round warms the caches
     plain();
     std::vector<qint64> mine, theirs;
     QElapsedTimer timer;

@@ -70,7 +70,7 @@ int run(Application &app, const QString &folder, Messages &messages) try {
     if (!startShop(desk)) return 0;
     SignInWindow home(desk);
     QObject::connect(&home, &SignInWindow::finished, &app, &QApplication::quit);
-    home.setGeometry(app.primaryScreen()->geometry()); // where no window manager sees to it
+    home.setGeometry(app.primaryScreen()->geometry()); // in case no window manager makes it full screen
     home.showFullScreen();
     return app.exec();
 } catch (const std::exception &problem) {

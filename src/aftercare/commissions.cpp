@@ -8,7 +8,7 @@ using namespace field;
 using enum ReportColumn::Show;
 
 namespace {
-/// Who share a commission: the caption, and the fields of the rate and of the amount.
+/// The five who may share a commission: the caption, and the fields of the rate and of the amount.
 constexpr struct {
     const char *caption, *rate, *amount;
 } parties[] = {{"佣金(一)", "rate1", "comm1"},

@@ -42,7 +42,8 @@ void listHistory(Shop &shop, const QString &customer, RowList &list) {
         list.select("opitem", "ctmno = ?", {customer}, "tradeno, line_no");
 }
 
-/// A line may bring the field along; a line of the shop's own table has it looked up.
+/// A column for a field of another table. Lines from the head office bring the field along; for the shop's
+/// own it is looked up.
 ListColumn from(const char *caption, int letters, const char *table, const char *field, const char *key) {
     const auto shown = [field, look = lookedUp(table, field, key)](const Shop &shop, const Row &line) {
         return line.has("id") ? look(shop, line) : line[field].text();

@@ -70,7 +70,7 @@ std::optional<Value> showWriteOff(const Desk &desk, const Values &) {
     dialog.buttons->stretch();
     dialog.buttons->add("離　開", "Close", [&] { dialog.reject(); });
     dialog.buttons->addMain("存　檔(&S)", "&Save", save)->setObjectName("save");
-    searching->setDefault(true); // Enter behind the last criterion
+    searching->setDefault(true); // Enter after the last criterion
     dialog.resize(theme::px(1000), theme::px(720));
     dialog.ask(form);
     return std::nullopt;
@@ -90,7 +90,7 @@ Statement listedBill(const Shop &shop, const Row &chosen, const Row &debtor) {
     return bill;
 }
 
-/// Those who get a statement, counted in ntotdebtno.
+/// The customers who get a statement, counted in ntotdebtno.
 Rows billedCustomers(const Desk &desk, const Row &chosen, const Going &going) {
     const QDate month = chosenMonth(chosen);
     const QString first = chosen["xbctmno"].text(), last = chosen["xectmno"].text();

@@ -96,11 +96,13 @@ private:
 
     void watchGrid() {
         m_view = m_grid->findChild<QTableView *>();
-        // Whatever cell is touched: a whole return must never take another sale than the one that is marked.
+        // The sale's number follows the mark, whichever cell is touched: a whole return must never take
+        // another sale.
         const auto choose = [this](const QModelIndex &cell) {
             if (cell.isValid()) m_form->setValue("tradeno", m_grid->lines()[cell.row()]["tradeno"]);
         };
-        connect(m_view, &QTableView::clicked, m_view, &QTableView::setCurrentIndex); // a tick alone doesn't
+        // A click on a tick box doesn't move the mark by itself.
+        connect(m_view, &QTableView::clicked, m_view, &QTableView::setCurrentIndex);
         connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, choose);
         connect(m_view, &QTableView::doubleClicked, this, [this](const QModelIndex &cell) {
             if (cell.column() > Number && cell.column() <= Quantity) reject();

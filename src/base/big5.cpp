@@ -7,7 +7,7 @@
 #include <vector>
 
 namespace {
-constexpr quint32 outside = 0x10000; ///< characters that Big5 lacks sort behind all others
+constexpr quint32 outside = 0x10000; ///< characters that Big5 lacks sort after all others
 
 /// The Big5 code of every UTF-16 unit as a number.
 const std::vector<quint32> &codes() {
@@ -109,7 +109,7 @@ int big5::compareUtf8(std::string_view a, std::string_view b) {
         if (x != y) break;
     }
     while (at < common && a[at] == b[at]) ++at;
-    if (at == common) { // one begins the other: the rest counts against blanks
+    if (at == common) { // one text is the beginning of the other: its rest is compared with blanks
         const std::string_view rest = (a.size() > b.size() ? a : b).substr(at);
         const int sign = a.size() > b.size() ? 1 : -1;
         for (char c : rest)

@@ -14,10 +14,10 @@ QString fit(QStringView text, int bytes);
 /// Exactly `bytes` wide, padded with blanks on the right.
 QString padded(QStringView text, int bytes);
 
-/// What Big5 lacks becomes '?'.
+/// A character that Big5 lacks becomes '?'.
 QByteArray encode(QStringView text);
 QString decode(QByteArrayView bytes);
 
-/// Order of the Big5 bytes; trailing blanks don't count. Takes UTF-8.
+/// Compares two UTF-8 texts in the order of their Big5 bytes. Trailing blanks don't count.
 int compareUtf8(std::string_view a, std::string_view b);
 }

@@ -10,14 +10,14 @@ namespace csv {
 QString line(const QStringList &texts);
 
 struct OpenQuote : std::runtime_error {
-    explicit OpenQuote(int line); ///< where its row begins
+    explicit OpenQuote(int line); ///< `line` is where the row with the unclosed quote begins
 };
 /// Takes a row with the number of its first line and the part of the file that is done. False stops.
 using RowTaker = std::function<bool(int line, QStringList cells, double part)>;
 
-/// The text of a file in UTF-8 (with or without its mark) or Big5.
+/// The text of a file in UTF-8 (with or without a byte order mark) or Big5.
 QString decoded(const QByteArray &file);
-/// Row by row, blank lines too. False when it was stopped. Throws OpenQuote.
+/// Hands `take` every row, blank lines too. False when `take` stopped it. Throws OpenQuote.
 bool read(const QString &text, QChar separator, const RowTaker &take);
 /// The rows of a whole file. Blank lines are left out. Throws OpenQuote.
 QList<QStringList> rows(const QByteArray &file, QChar separator = u',');

@@ -18,7 +18,7 @@ std::optional<Decimal> Decimal::parse(QStringView text) {
         const int digit = c.unicode() - u'0';
         if (digit < 0 || digit > 9) return std::nullopt;
         digits = true;
-        if (decimals >= places) { // the first digit too many rounds
+        if (decimals >= places) { // the first surplus digit decides the rounding
             if (decimals++ == places && digit >= 5) ++units;
             continue;
         }

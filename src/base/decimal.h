@@ -22,22 +22,22 @@ public:
     }
     /// Takes what people type: "1,234.50", " -3 ", ".5". Nothing for any other text.
     static std::optional<Decimal> parse(QStringView text);
-    /// The number, or 0 where the text is none.
+    /// The number in the text; 0 when the text is no number.
     static Decimal from(QStringView text) { return parse(text).value_or(Decimal()); }
     /// The number that the text begins with, or 0: "12.5kg" gives 12.5.
     static Decimal leading(QStringView text);
 
     constexpr qint64 inUnits() const { return units; }
-    /// The whole part, cut.
+    /// The part before the point, not rounded.
     constexpr qint64 whole() const { return units / one; }
     Decimal rounded(int decimals) const;
     constexpr Decimal abs() const { return fromUnits(units < 0 ? -units : units); }
     constexpr bool isZero() const { return units == 0; }
 
-    /// With as many decimals as it needs, or with exactly `decimals`.
+    /// The number with as many decimals as it needs, or with exactly `decimals`.
     QString text() const;
     QString text(int decimals) const;
-    /// As on papers and screens: 1,234.50
+    /// The number as papers and screens show it: 1,234.50
     QString grouped(int decimals) const;
 
     constexpr Decimal operator-() const { return fromUnits(-units); }
@@ -52,7 +52,7 @@ public:
     friend constexpr Decimal operator+(Decimal a, Decimal b) { return a += b; }
     friend constexpr Decimal operator-(Decimal a, Decimal b) { return a -= b; }
     friend Decimal operator*(Decimal a, Decimal b) { return ratio(a, b, Decimal(1)); }
-    /// Division by zero gives zero, as in the shop's papers.
+    /// Division by zero gives zero.
     friend Decimal operator/(Decimal a, Decimal b) { return ratio(a, Decimal(1), b); }
     /// a * b / c, rounded once.
     static Decimal ratio(Decimal a, Decimal b, Decimal c, int decimals = places);

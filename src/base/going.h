@@ -1,5 +1,5 @@
 #pragma once
 #include <functional>
 
-/// Hears the part of some long work that is done, 0 to 1; false stops the work.
+/// Long work reports its progress to this function, from 0 to 1, and stops when it gives false.
 using Going = std::function<bool(double)>;

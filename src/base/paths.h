@@ -1,9 +1,8 @@
 #pragma once
 #include <QDir>
 
-/// Settings keep paths as people type them: D:\backup, jpg\A01.jpg, /media/usb. This gives the real one.
-/// A path without a root lies in the installation folder. A drive is the folder, or the link to one, that
-/// bears its name there: "D:".
+/// Turns a path as people type it (D:\backup, jpg\A01.jpg, /media/usb) into the real one. A relative path
+/// lies in the installation's folder. The drive D: is a folder or a link named "D:" in there.
 QString realPath(const QDir &installation, QString typed);
 
 /// The file with this name in any letter case; empty when the folder has none.

@@ -7,7 +7,7 @@
 inline Decimal getremb(const QString &remark) {
     return remark.contains(u'#') ? Decimal::leading(remark) : Decimal();
 }
-/// The number behind the first #, or that of the whole remark when there is none.
+/// The number after the first #, or that of the whole remark when there is none.
 inline Decimal getremn(const QString &remark) {
     return Decimal::leading(remark.mid(remark.indexOf(u'#') + 1));
 }

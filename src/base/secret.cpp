@@ -40,7 +40,7 @@ QByteArray scrypt(const QString &password, const QByteArray &salt, Cost cost) {
 
 enum class Way { Decrypt = 0, Encrypt = 1 };
 
-/// One run of a cipher. With GCM, the tag that proves the text unchanged stands behind it.
+/// One run of a cipher. With GCM, the tag that proves the text unchanged follows it.
 std::optional<QByteArray> run(const EVP_CIPHER *cipher, Way way, const QByteArray &key,
                               const QByteArray &start, QByteArray text, const QByteArray &name = {}) {
     if (key.size() != EVP_CIPHER_get_key_length(cipher) || start.size() != EVP_CIPHER_get_iv_length(cipher))
@@ -97,7 +97,7 @@ QByteArray secret::keyFile(const QString &path) {
         return std::runtime_error(QString("金鑰檔 %1 無法使用:%2").arg(path, why).toStdString());
     };
     if (!QFileInfo::exists(path)) {
-        // Another station may do the same at this moment; the first key that stands under its name stays.
+        // Another station may make a key at the same moment. The first one renamed to `path` is the key.
         const QString draft = path + QString::fromLatin1('.' + randomBytes(8).toHex());
         WholeFile made(draft);
         if (!made.open(QIODevice::WriteOnly) || !made.setPermissions(QFile::ReadOwner | QFile::WriteOwner) ||

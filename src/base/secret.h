@@ -9,18 +9,18 @@ namespace secret {
 QString hashPassword(const QString &password);
 /// False for a text that hashPassword() didn't make.
 bool passwordMatches(const QString &password, const QString &hash);
-/// Whether a stored text is a hash; a password in clear from older data is not.
+/// Whether a stored text is a hash; a password in clear from imported data is not.
 bool isHash(const QString &stored);
 
 /// The installation's key of 32 bytes. Made when there is none, readable by its owner only.
 /// Throws std::runtime_error when it can't be read or written.
 QByteArray keyFile(const QString &path);
-/// The name is sealed in: a value moved to another name doesn't open.
+/// Encrypts the text for storing under `name`. A sealed value that is moved to another name doesn't open.
 QString seal(const QByteArray &key, const QString &name, const QString &text);
-/// Nothing when the key or the name is another one, or the text was changed.
+/// Decrypts what seal() made. Nothing when the key or the name differs, or the sealed text was changed.
 std::optional<QString> open(const QByteArray &key, const QString &name, const QString &sealed);
 
-/// AES-128-CBC in Base64, as the QR code of the e-invoice carries it. Key and start value have 16 bytes each,
-/// else the result is empty.
+/// AES-128-CBC in Base64, as the QR code of the e-invoice carries it. Key and initialisation vector have 16
+/// bytes each, else the result is empty.
 QByteArray aes128(const QByteArray &text, const QByteArray &key, const QByteArray &start);
 }

@@ -3,5 +3,5 @@
 
 /// Traditional characters become the simplified ones of the mainland: 發票 gives 发票.
 QString big2gb(const QString &text);
-/// The other way.
+/// Simplified characters become traditional ones.
 QString gb2big(const QString &text);

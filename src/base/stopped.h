@@ -1,4 +1,5 @@
 #pragma once
 
-/// Thrown out of a transaction to undo it when its user has stopped the work. Who began the work catches it.
+/// Thrown out of a transaction to undo it when its user has stopped the work. Whoever began the work catches
+/// it.
 struct Stopped {};

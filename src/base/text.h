@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-/// A text in the language of the installation, chosen once at the start.
+/// Picks the Chinese or the English text by the installation's language, which is set once at the start.
 QString text(const char *chinese, const char *english);
 void useEnglish(bool on);
 bool usesEnglish();

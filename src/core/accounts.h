@@ -8,6 +8,8 @@ class Settings;
 class Store;
 struct Shop;
 
+// Accounts, their passwords and their rights.
+
 /// What came of an entry in one of the sign-in windows.
 struct SignIn {
     enum Result { Passed, UnknownAccount, WrongPassword } result;
@@ -22,7 +24,7 @@ SignIn checkSignIn(Store &store, const Settings &settings, const QString &accoun
 
 /// The stored form of a typed password. Every window that stores one goes through here.
 QString storedPassword(const QString &typed);
-/// For data from elsewhere: accounts whose password stands there in clear keep it, hashed.
+/// Replaces the passwords that imported accounts have in clear by their hashes.
 void hashClearPasswords(Store &store);
 
 /// Whether the installation still needs its first account: there is neither one nor a first-run account.
@@ -38,7 +40,7 @@ QString getfunchk(const Session &session, const QString &function);
 /// First step of every guarded function. Tells a barred user so.
 bool mayUse(const Session &session, Messages &messages, Guarded function);
 
-/// With rights on, only accounts that are marked for it see what goods cost and what they earn.
+/// While rights are switched on, only accounts that are marked for it see costs and profit.
 bool seesCost(const Shop &shop);
 
 /// Everybody has every right while rights are not checked.

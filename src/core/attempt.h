@@ -11,7 +11,8 @@
 /// stderr only.
 bool attempt(const Shop &shop, const std::function<void()> &steps, const QString &failure = "W");
 
-/// What attempt() does with a problem, for who has caught it. There is no `log` before a shop is open.
+/// What attempt() does with a problem, for code that has caught one itself. `log` is nullptr before a shop is
+/// open.
 void tellProblem(Messages &messages, ChangeLog *log, const std::exception &problem,
                  const QString &failure = "W");
 

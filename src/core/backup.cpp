@@ -20,7 +20,7 @@ void require(bool good, const QString &problem) {
     if (!good) throw std::runtime_error(problem.toStdString());
 }
 
-/// Folders that somebody put into the copy of the week before.
+/// Moves folders that somebody put into last week's copy into the new one.
 void keepForeignFolders(const QString &old, const QString &fresh) {
     for (const QString &folder : QDir(old).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
         if (!QFileInfo::exists(fresh + '/' + folder)) QDir().rename(old + '/' + folder, fresh + '/' + folder);
@@ -53,7 +53,8 @@ bool makeRoot(const QString &root) {
     return made;
 }
 
-/// A shop that has lost its data, or was begun anew, must not wipe out what could bring them back.
+/// Asks before a copy is replaced by one with less than half its records. A shop that has lost its data must
+/// not wipe out the backup that could bring them back.
 bool mayReplace(Shop &shop, const QString &place) {
     const QString copy = place + "/data/" + QFileInfo(shop.store.file()).fileName();
     qint64 kept = 0, now = 0;

@@ -8,5 +8,5 @@ struct Shop;
 /// False when nothing was begun; true when the program has to end, as its user was told.
 bool backup7(Shop &shop);
 
-/// Whether the path leads into the folder of these copies, on whatever drive.
+/// Whether the path leads into the folder of the weekday backups, on whatever drive.
 bool liesInBackups(const Shop &shop, const QString &path);

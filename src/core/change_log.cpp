@@ -88,7 +88,8 @@ void ChangeLog::run(std::stop_token stop) {
         {
             std::unique_lock lock(m_mutex);
             m_arrived.wait(lock, stop, [&] { return !m_waiting.empty(); });
-            // The steps of a sale follow each other closely: one write for all of them, after the sale's own.
+            // The entries of a sale follow each other closely. Waiting makes one write of them, after the
+            // sale is stored.
             m_arrived.wait_for(lock, stop, 500ms, [] { return false; });
         }
         writeWaiting();
@@ -142,7 +143,7 @@ void ChangeLog::archive(Messages &messages) try {
         QStringList names;
         for (const schema::Field &field : logTable.fields) names << field.name;
         archive.write("\uFEFF" + names.join(',').toUtf8() +
-                      "\r\n"); // the mark lets spreadsheets read Chinese
+                      "\r\n"); // the byte order mark lets spreadsheets read Chinese
         file().readEach(QString("SELECT %1 FROM sysnvlog ORDER BY id").arg(names.join(',')), {},
                         [&](const Row &row) {
                             QStringList texts;

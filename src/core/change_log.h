@@ -16,7 +16,7 @@ struct Session;
 class ChangeLog {
 public:
     ChangeLog(const QDir &folder, const Settings &settings, const Session &session, const Clock &clock);
-    /// Writes what still waits.
+    /// Writes the entries that are still waiting.
     ~ChangeLog();
 
     /// `control` is the name of the button that acted; those of the command bar are written in words.
@@ -27,9 +27,9 @@ public:
     Row entry(const QString &caption, const QString &document, const QString &control,
               const QString &action) const;
 
-    /// All entries in order, those of this moment included.
+    /// All entries in order, including those that wait to be written.
     Rows entries();
-    /// At the start: moves more than 10000 entries into a CSV file in `upd`.
+    /// Called at the start: when there are more than 10,000 entries, moves them into a CSV file in `upd`.
     void archive(Messages &messages);
 
 private:

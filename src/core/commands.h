@@ -2,9 +2,9 @@
 #include "store/store.h"
 
 /// SQL that a maintainer types, on the tables of the shop. Amounts read and are written as people write them
-/// (35.5, not the stored 3550000), dates as 2026-12-26 or 2026/12/26.
-/// SELECT ufixdbf('/old/data/OUTP.DBF') and ufixfpt() repair files of older data.
-/// SELECT, INSERT, UPDATE and DELETE work; whatever could harm the structure is refused.
+/// (35.5, not the stored 3550000), dates as 2026-12-26 or 2026/12/26. SELECT ufixdbf('/old/data/OUTP.DBF')
+/// and ufixfpt() repair .DBF and .FPT files. SELECT, INSERT, UPDATE and DELETE work; whatever could harm the
+/// structure is refused.
 class Commands {
 public:
     explicit Commands(const QString &storeFile);
@@ -15,7 +15,8 @@ public:
         /// The first rows, a line for each, or how many records were changed.
         QString text() const;
     };
-    /// All of the command or nothing of it. Throws a Refusal for a mistake in it, and what the disk refuses.
+    /// Runs the command whole or not at all. Throws a Refusal for a mistake in it, and StoreError when the
+    /// disk fails.
     Result run(const QString &command);
 
 private:

@@ -11,6 +11,8 @@ class QPrinter;
 class Server;
 struct ServerLogin;
 
+// The interfaces to all that is outside the program. The real ones are in src/devices.
+
 /// A device that is missing, switched off or doesn't answer, in words for its user.
 class DeviceError : public std::runtime_error {
 public:
@@ -18,7 +20,7 @@ public:
     QString text() const { return QString::fromUtf8(what()); }
 };
 
-/// How the two ends of a serial line talk.
+/// The settings of a serial line, on which both ends must agree.
 struct LineSettings {
     int baud = 9600;
     int dataBits = 8;
@@ -56,7 +58,8 @@ struct ReportPrinter {
     bool colour = true;
 };
 
-/// Asked many times a second while the network is waited for; false gives up, with a DeviceError.
+/// Called many times a second while the network is waited for. When it gives false, the call ends with a
+/// DeviceError.
 using Waiting = std::function<bool()>;
 
 struct Mail {
@@ -73,10 +76,10 @@ struct MailServer {
     QString host; ///< "name" for port 465, or "name:port"
     QString account;
     QString password;
-    QString certificates = {}; ///< a file of those to trust in place of the system's
+    QString certificates = {}; ///< a file of certificates to trust in place of the system's
 };
 
-/// The server takes mails, but not this one.
+/// The mail server works, but refused this mail.
 class MailRefused : public DeviceError {
 public:
     using DeviceError::DeviceError;
@@ -90,9 +93,8 @@ public:
     virtual void send(const Mail &mail, const Waiting &waiting) = 0;
 };
 
-/// What the program reaches the outside world with. A test hands in its own functions.
-/// All of them throw DeviceError; a printer name is that of a queue, "" the default printer,
-/// or "file:FOLDER" for files in that folder.
+/// The program's ways to the outside world. A test hands in its own functions. All of them throw DeviceError.
+/// A printer name is that of a queue, "" for the default printer, or "file:FOLDER" for files in that folder.
 struct Devices {
     /// Ports are numbered as in the settings, from 1. May be called from any thread.
     std::function<std::unique_ptr<BytePort>(int port, const LineSettings &line)> openPort;
@@ -100,7 +102,7 @@ struct Devices {
     std::function<void(const QString &printer, const QByteArray &bytes)> printRaw;
     /// A printer to paint pages on, at its own resolution.
     std::function<std::unique_ptr<QPrinter>(const QString &printer, const QString &title)> openPrinter;
-    /// By the name that it has on Windows, "Wp.Dll".
+    /// Loads a maker's library by the name that it has on Windows, such as "Wp.Dll".
     std::function<std::unique_ptr<MakerLibrary>(const QString &name)> openLibrary;
     std::function<void()> beep;
     /// The answer to a GET of this encoded address, which may hold a password: no error repeats it.
@@ -112,17 +114,18 @@ struct Devices {
     std::function<std::unique_ptr<Server>(const ServerLogin &login)> openServer;
     /// What an ODBC driver answers when it is asked for the servers that it sees.
     std::function<QString(const QString &driver)> browseServers;
-    /// Between two attempts of something that is retried: whether the user has pressed Tab to stop it.
+    /// Asked between two attempts of something that is retried: has the user pressed Tab to stop it?
     std::function<bool()> tabPressed;
     /// The shared connection of core/server_calls.h. Empty unless somebody has opened one.
     std::shared_ptr<Server> server;
 
     ReportPrinter reportPrinter;
-    QStringList missingLibraries; ///< that the user has been told of
+    QStringList missingLibraries; ///< those that the user has been told of already
     bool displayFailed = false;   ///< the customer display stays dark until the program starts again
 };
 
-/// What came of a paper or a drawer. A failure is told to the user; it never stops a sale.
+/// The outcome of printing a paper or opening the drawer. A failure is told to the user; it never stops a
+/// sale.
 struct DeviceResult {
     enum State { Done, NotWanted, Failed } state = Done;
     QString problem;

@@ -98,7 +98,7 @@ QString capprice(Decimal amount) {
         QString words;
         for (int at = 0, divisor = 1000; at < 4; ++at, divisor /= 10) {
             const int digit = number / divisor % 10;
-            if (digit == 0) continue; // papers leave zeros out
+            if (digit == 0) continue; // zeros are not written
             words += numerals[digit];
             if (at < 3) words += units[at];
         }

@@ -4,7 +4,7 @@
 /// The machine on which this station runs.
 namespace host {
 QString name();
-/// Its IPv4 address in the shop's network; empty without a network.
+/// The machine's IPv4 address in the shop's network; empty without a network.
 QString address();
 /// Whether the program is shown on another machine, through a remote desktop.
 bool isRemoteSession();

@@ -4,7 +4,7 @@
 #include "store/presence.h"
 
 namespace {
-/// As the command field names a table: in upper case, but for one.
+/// The name of a table in a typed command: in upper case, except iseqno.
 QString listName(const schema::Table &table) {
     const QString name = table.name;
     return name == "iseqno" ? name : name.toUpper();

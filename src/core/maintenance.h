@@ -6,7 +6,7 @@
 
 struct Shop;
 
-/// Work on all data at once. It asks for the shop alone, and says how far it is.
+/// Work on all data at once. It keeps the other stations out, and reports its progress.
 namespace maintenance {
 /// Another station works with the data. Nothing was changed.
 class InUse : public Refusal {
@@ -36,21 +36,20 @@ struct Steps {
 /// that folder. Throws what the disk refuses, or Stopped.
 QString backUpData(Shop &shop, const Going &going = {});
 
-/// Gives the room of deleted records back and rebuilds all indexes. `task` may ask for more:
-/// "ZAP" empties every table; "#CTM@UPDATE ctm SET ..." runs a typed command when the turn comes to table
-/// CTM. It can't be stopped.
+/// Frees the room of deleted records and rebuilds all indexes. It can't be stopped. `task` may ask for more:
+/// "ZAP" empties every table; "#CTM@UPDATE ctm SET ..." runs a typed command when table CTM has its turn.
 void run(Shop &shop, const QString &task, const Steps &steps = {});
 
-/// What an upgrade had to mend in the table files of an older program.
+/// What an upgrade had to mend in the .DBF files that it read.
 struct Repairs {
     std::vector<Blemish> list;
     QString file; ///< in `upd`, with the same list; empty when there was nothing to mend
 };
 
-/// Builds all tables anew and fills them from a folder, as typed: "BAK\" is what the tables hold now, "NEW"
-/// leaves them empty, "SMP\" is for `loadSample`; any other folder holds data of this program or table files
-/// of an older one. Before, all data are backed up. Gives nothing when it was declined or stopped; throws
-/// Refusal, and whatever the disk refuses. In these cases the tables are as they were.
+/// Backs all data up, builds all tables anew and fills them from `source`, a folder as it was typed. "BAK\"
+/// means what the tables hold now, "NEW" leaves them empty, "SMP\" fills them with `loadSample`; any other
+/// folder holds a database of this program or .DBF files. Gives nothing when it was declined or stopped;
+/// throws a Refusal, or what the disk refuses. In these cases the tables stay as they were.
 std::optional<Repairs> upgrade(Shop &shop, const QString &source, const std::function<void()> &loadSample,
                                const Steps &steps = {});
 

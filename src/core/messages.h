@@ -2,20 +2,20 @@
 #include <QString>
 #include <stdexcept>
 
-/// A rule of the shop says no. The text is for the user, as msgbox takes it.
+/// A rule of the shop says no. The text is for the user and begins with a kind letter, see Messages.
 class Refusal : public std::runtime_error {
 public:
     explicit Refusal(const QString &text) : std::runtime_error(text.toStdString()) {}
     QString text() const { return QString::fromUtf8(what()); }
 };
 
-/// Answers of a message, with the numbers that scripts know.
+/// The answer to a message.
 enum class Answer { None = 0, Ok = 1, Cancel = 2, Abort = 3, Retry = 4, Ignore = 5, Yes = 6, No = 7 };
 
-/// How the program speaks to its user. The first letter of a text chooses the kind of box:
-/// S information, W stop, X stop with OK/Cancel, Y Yes/No, N Yes/No for what can't be undone: Enter says No,
-/// Z Yes/No/Cancel, R Retry/Cancel, I Abort/Retry/Ignore, D wait for a key, C status without waiting.
-/// An empty text takes a status away.
+/// How the program speaks to its user. The first letter of a text, its kind letter, isn't shown and chooses
+/// the kind of box: S information, W stop, X stop with OK/Cancel, Y Yes/No, N Yes/No for what can't be
+/// undone: Enter says No, Z Yes/No/Cancel, R Retry/Cancel, I Abort/Retry/Ignore, D wait for a key, C status
+/// without waiting. An empty text takes a status away.
 class Messages {
 public:
     virtual ~Messages() = default;

@@ -34,7 +34,7 @@ const Series &seriesOf(Document document) { return allSeries[size_t(document)]; 
 
 bool hasLetters(const QString &serial) { return serial.front() >= 'A' && serial.front() <= 'Z'; }
 
-/// What follows: 98, 99, A0, A1 ... A9, AA ... ZZ. In this order the texts are also sorted.
+/// The next serial number: 98, 99, A0, A1 ... A9, AA ... ZZ. The texts also sort in this order.
 QString following(const QString &serial) {
     const int width = int(serial.size());
     const int base = hasLetters(serial) ? 36 : 10;
@@ -44,7 +44,8 @@ QString following(const QString &serial) {
     return 'A' + QString(width - 1, '0');
 }
 
-/// The serial number in a counter. People edit counters, so what isn't one counts from its leading digits.
+/// The serial number in a counter. People edit counters: of a text that is no serial number, the leading
+/// digits count.
 QString serialIn(const QString &counter, int from, int width) {
     const QString text = counter.mid(from, width);
     if (text.size() == width && hasLetters(text)) return text;

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <filesystem>
 
-/// Without links, also where the end of the path doesn't exist yet.
+/// The path with its links resolved, also where its end doesn't exist yet.
 static QString resolved(const QString &path) {
     const std::filesystem::path whole = QFileInfo(path).filesystemAbsoluteFilePath();
     std::error_code problem;

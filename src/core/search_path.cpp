@@ -14,7 +14,7 @@ QStringList foldersOfPath(const Shop &shop) {
     return folders;
 }
 
-/// Doesn't list the folder: one of pictures holds thousands.
+/// Tries two spellings instead of listing the folder, which may hold thousands of pictures.
 static QString findQuickly(const QDir &folder, const QString &name) {
     for (const QString &spelling : {name, name.toLower()})
         if (QFileInfo(folder, spelling).isFile()) return folder.filePath(spelling);

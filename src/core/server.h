@@ -36,7 +36,7 @@ public:
     virtual void setManualTransactions(bool manual) = 0;
     virtual void commit() = 0;
     virtual void rollBack() = 0;
-    /// Undoes what is open and goes back to automatic transactions, also on a line that is dead.
+    /// Undoes the open transaction and goes back to automatic ones. A lost connection is no error here.
     void endTransactions() noexcept;
 };
 

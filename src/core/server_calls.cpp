@@ -28,7 +28,7 @@ bool retried(Shop &shop, const std::function<void()> &attempt, const QString &st
             attempt();
             return true;
         } catch (const DeviceError &) {
-            // The status line tells of it, and the message after the last attempt.
+            // The user learns of it from the status line, and from the message after the last attempt.
         }
     }
     shop.messages.msgbox(failure);
@@ -66,7 +66,7 @@ Value getsqlname(Shop &shop, const QString &table, const QString &column,
     const std::string wanted = column.toLower().toStdString();
     const int attempts = shop.settings.number(Setting::sql_lookup_tries);
     for (int made = 0; attempts <= 0 || made < attempts; ++made) {
-        char trouble = '1'; // a row without the column
+        char trouble = '1'; // '1' means a row without the column
         try {
             const Rows rows = sharedServer(shop).read(sql, values);
             if (rows.empty()) return {};

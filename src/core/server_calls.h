@@ -4,7 +4,8 @@
 
 struct Shop;
 
-// Routines on the shared connection, Devices::server. They tell the user of a failure themselves.
+// Routines on the shared connection: the one to a SQL Server that Devices::server keeps open. They tell the
+// user of a failure themselves.
 
 /// The shared connection. Throws DeviceError when nobody has opened one.
 Server &sharedServer(Shop &shop);
@@ -15,11 +16,11 @@ QString sqlName(const QString &name);
 /// Runs one statement and gives its rows; nothing when it failed.
 std::optional<Rows> sqlrun(Shop &shop, const QString &sql, const std::vector<Value> &values = {});
 
-/// One column of the first row with these keys, one to three of them:
-/// getsqlname(shop, "st_goods", "goodname", {{"goodno", code}}). `select` is what the query fetches when that
-/// is more than the column. Blank when there is no row, and when the first key is Value(), which is null.
-/// It tries again until the attempts of `sql_lookup_tries` are used up or the user presses Tab: then it
-/// gives one blank, " ".
+/// One column of the first row with these keys, one to three of them: getsqlname(shop, "st_goods",
+/// "goodname", {{"goodno", code}}). `select` is what the query fetches when that is more than the column.
+/// Blank when there is no row, and when the first key is Value(), which is null. After a failure it tries
+/// again, until the attempts of `sql_lookup_tries` are used up or the user presses Tab; then it gives a
+/// single space.
 Value getsqlname(Shop &shop, const QString &table, const QString &column,
                  const std::vector<std::pair<QString, Value>> &keys, const QString &select = {});
 
@@ -37,12 +38,12 @@ std::unique_ptr<Server> getcnt(Shop &shop, const QString &host, const QString &d
 bool sqlsettrans(Shop &shop, Server &server, bool manual);
 bool sqlsetcomi(Shop &shop, Server &server);
 
-/// One transaction with as many attempts to begin and to commit as those two make. It shows nothing, so it
+/// One transaction, begun and committed with the attempts of `sql_commit_retries`. It shows nothing, so it
 /// may run inside a write() of the shop. Throws DeviceError.
 void saveOnServer(Shop &shop, const std::function<void(Server &)> &change);
 
-/// An entry of the change log in the server's table sysnvlog, or sysnvlog_SUFFIX; without a suffix that of
-/// the named setting `log_head` counts. False when it wasn't written.
+/// Writes an entry of the change log into the server's table sysnvlog, or sysnvlog_SUFFIX. Without a suffix,
+/// the named setting `log_head` gives it. False when it wasn't written.
 bool logOnServer(Shop &shop, const QString &caption, const QString &document, const QString &control,
                  const QString &action, const QString &suffix = {});
 

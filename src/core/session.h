@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-/// The functions of the counter that an account can be barred from, in the order of `funchk01` to `funchk29`.
+/// The functions of the till that an account can be barred from, in the order of `funchk01` to `funchk29`.
 enum class Guarded {
     Goods,           ///< 貨品
     Stock,           ///< 庫存
@@ -36,11 +36,11 @@ enum class Guarded {
 
 /// Who is signed in and what they may do. It holds until the next one signs in.
 struct Session {
-    QString user; ///< account number = staff code
+    QString user; ///< the account, which is a staff code
     QString userName;
     QString shift;                 ///< name of the shift
-    QString rights = "1111111111"; ///< '1' new, query, edit, delete, print, adjust at places 1 to 6
-    QString deniedFunctions;       ///< front-counter functions by place, '1' = denied
+    QString rights = "1111111111"; ///< indexed by Right; '0' = denied
+    QString deniedFunctions;       ///< indexed by Guarded; '1' = denied
     bool manager = false;
     bool seesCost = true;
 

@@ -11,7 +11,8 @@
 #include <unordered_map>
 
 namespace {
-/// '+' stands last: its settings lie one behind the other there, and in the file each under its name.
+/// '+' stands last. In memory its settings lie one after the other in a string; in the file each stands under
+/// its name.
 constexpr std::string_view strings = "m234567890abcdefghij+";
 constexpr int stringSize = 500;
 
@@ -49,7 +50,8 @@ constexpr Setting secretSettings[] = {Setting::sms_password, Setting::xfer_up_pa
                                       Setting::xfer_down_password};
 constexpr const char *secretValues[] = {"cpyaeskey", "smtppwd"};
 
-/// A string that was never filled in. The first one is blank, where neither '0' nor '1' is chosen.
+/// A string in which nothing was ever set. The first string is all blanks, so neither '0' nor '1' is chosen
+/// there.
 QString fresh(char string) {
     if (string == 'm') return QString(stringSize, u' ');
     if (string == '+') return QString(ownSize, u'0');
@@ -141,7 +143,7 @@ void Settings::read(const QByteArray &text) {
     try {
         key = secret::keyFile(keyPath);
     } catch (const std::exception &) {
-        return; // lockedSecrets() tells
+        return; // lockedSecrets() reports them
     }
     std::erase_if(m_locked, [&](const auto &entry) {
         const auto value = secret::open(key, entry.first, entry.second);

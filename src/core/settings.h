@@ -17,8 +17,7 @@ enum class Setting {
 
 struct SettingPlace {
     const char *name;
-    char string;  ///< 'm' for the first string, '2' to '9', '0', 'a' to 'j'; '+' for the settings with places
-                  ///< of their own
+    char string;  ///< 'm' for the first string, '2' to '9', '0', 'a' to 'j'; '+' for none of them
     int position; ///< from 1
     int width;
     enum Kind {
@@ -29,17 +28,19 @@ struct SettingPlace {
     } kind;
 };
 
-/// All settings of an installation: the twenty strings and the named values, kept in the file sysinit.ovl.
-/// A value changed here is in force at once and is stored by save().
+/// All settings of an installation, kept in the file sysinit.ovl. Most have a fixed position in one of twenty
+/// strings of characters, where scripts read them too; the others, the named settings, are kept by name. A
+/// value changed here is in force at once and is stored by save().
 class Settings {
 public:
     /// Reads the file. A missing file gives the defaults; a damaged one throws std::runtime_error and is left
     /// alone.
     explicit Settings(const QString &folder);
 
-    /// Trimmed. A Text that was never filled in holds only zeros and reads as empty.
+    /// The value without blanks around it. A Text that was never filled in holds only zeros and reads as
+    /// empty.
     QString text(Setting setting) const;
-    /// As it stands, blanks and zeros included.
+    /// The value as it is stored, blanks and zeros included.
     QString raw(Setting setting) const;
     bool on(Setting setting) const {
         return is(setting, place(setting).kind == SettingPlace::Mark ? '!' : '1');
@@ -49,7 +50,7 @@ public:
     int number(Setting setting) const;
     Decimal decimal(Setting setting) const;
 
-    /// Cut to the width of the setting, counted as the shop counts: a Chinese character is two wide.
+    /// The value is cut to the width of the setting, in bytes of Big5.
     void set(Setting setting, const QString &value);
     void set(Setting setting, const char *value) { set(setting, QString::fromUtf8(value)); }
     void set(Setting setting, char option) { set(setting, QString(QLatin1Char(option))); }
@@ -58,7 +59,7 @@ public:
         set(setting, !on ? '0' : place(setting).kind == SettingPlace::Mark ? '!' : '1');
     }
 
-    /// Values beside the settings strings: "title", "address", "bkdisk", "cpyaeskey" ...
+    /// The named settings: "title", "address", "bkdisk", "cpyaeskey" ...
     QString named(const QString &name) const;
     void setNamed(const QString &name, const QString &value);
     static constexpr int usualFormColour = 14215660; ///< "formrgb" of a shop that chose none
@@ -71,7 +72,7 @@ public:
     /// Changes one character of a settings string, for the maintenance console.
     void setMark(char string, int position, QChar character);
 
-    /// Secrets of the file that the key beside it doesn't open. They read as empty and stay in the file.
+    /// The names of the secrets that sysinit.key doesn't open. They read as empty and stay in the file.
     QStringList lockedSecrets() const;
 
     /// Writes a new file and renames it over the old one. What another till stored since this one read the
@@ -80,7 +81,7 @@ public:
 
     /// Passwords among the settings: never shown, never logged, encrypted in the file.
     static std::span<const Setting> secrets();
-    /// Whether this character of a settings string belongs to one of them.
+    /// Whether this character of a settings string belongs to a secret.
     static bool isSecret(char string, int position);
 
     static std::span<const SettingPlace> places();
@@ -104,7 +105,8 @@ private:
     QString m_folder;
     Strings m_strings; ///< one character for each position
     Values m_named;
-    /// As they were when the file was last read or written here. Copies share it: it tells of the file.
+    /// The settings as they were when the file was last read or written here. Copies of this object share it,
+    /// since they share the file.
     std::shared_ptr<std::pair<Strings, Values>> m_stored = std::make_shared<std::pair<Strings, Values>>();
-    std::map<QString, QString> m_locked; ///< as they stand in the file
+    std::map<QString, QString> m_locked; ///< the locked secrets, still encrypted
 };

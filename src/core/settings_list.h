@@ -1,7 +1,6 @@
-// SETTING(name, string, position, width, kind): every setting of an installation, in the order of its
-// purpose.
-// '+' stands for a place of its own in the file: names of printers, folders, and all that found no room in
-// the strings.
+// SETTING(name, string, position, width, kind): every setting of an installation, grouped by purpose.
+// The string '+' stands for a place of its own in the file: names of printers, folders, and all that found no
+// room in the strings.
 // clang-format off
 
 // The whole program
@@ -333,7 +332,7 @@ SETTING(pre_print_balance, '5', 365, 1, Option)
 
 // Staff and shifts
 SETTING(staff_comm_enabled, '5', 293, 1, Option)
-SETTING(staff_comm_basis, '5', 400, 1, Option) // rates of the 0 customer, 1 goods
+SETTING(staff_comm_basis, '5', 400, 1, Option) // 0 the customer's rates, 1 those of the goods
 SETTING(staff_comm_show_rate, '7', 65, 1, Option)
 SETTING(shift_overnight_enabled, '7', 152, 1, Option)
 SETTING(shift_overnight, '7', 153, 1, Option)

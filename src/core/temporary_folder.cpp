@@ -4,7 +4,7 @@
 
 QDir temporaryFolder(const Shop &shop) {
     const QString typed = shop.settings.named("temppath").trimmed();
-    // Older installations wrote an empty entry as a lone backslash.
+    // A lone backslash, as some settings files have it, means no folder.
     if (typed.isEmpty() || typed == "\\") return QDir::temp();
     const QString folder = realPath(shop.folder, typed);
     return QDir().mkpath(folder) ? QDir(folder) : QDir::temp();

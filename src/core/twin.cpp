@@ -12,7 +12,7 @@ Twin::Twin(Shop &shop, ServerTable given)
     QStringList tests;
     for (const std::string &key : described.keys) tests << QString::fromStdString(key + "=?");
     m_byKey = tests.join(" AND ");
-    // One row of nulls, also from an empty table.
+    // This gives one row of nulls with the table's columns, even when the table is empty.
     m_columns = sharedServer(shop)
                     .read("SELECT t.* FROM (SELECT 1 AS one) x LEFT JOIN " + m_name + " t ON 1=0")
                     .at(0);

@@ -3,8 +3,9 @@
 #include "core/server_tables.h"
 #include <optional>
 
-/// The twin of one table on the server. It gives the server's rows record numbers and our fields, and keeps
-/// changes back until they are sent. Throws DeviceError, and TableFileError for a value that doesn't fit.
+/// The twin of one of our tables: the table that stands for it on the SQL Server. This class gives the
+/// server's rows record numbers and our fields, and keeps changes back until they are sent. Throws
+/// DeviceError, and TableFileError for a value that doesn't fit.
 class Twin {
 public:
     Twin(Shop &shop, ServerTable described);
@@ -12,16 +13,16 @@ public:
     const schema::Table &table;
     const ServerTable described;
 
-    /// A record, whose row may be left to be read by number.
+    /// A record that was found. Its row may be empty; row() then reads it.
     struct Found {
         qint64 id;
         Row row;
     };
-    /// Those in which this field may have this value; all without a field.
+    /// The records in which this field may have this value; all records when there is no field.
     std::vector<Found> find(const char *field, const Value &value);
-    /// All, in the order of our own lists by the first key, without reading more than the keys.
+    /// All records, sorted by the first key as our own lists are. Only their keys are read.
     std::vector<Found> listed();
-    /// Empty when it is gone.
+    /// The record with this number; an empty row when it is gone.
     Row row(qint64 id);
     Value firstKey(qint64 id) const { return m_keys[id - 1][0]; }
 
@@ -30,8 +31,9 @@ public:
     void change(qint64 id, const Row &row);
 
     bool isChanged() const { return !m_changes.empty(); }
-    bool marksOne() const; ///< a deleted record is going to be marked instead
-    /// Sends what was kept back. With `keepDeleted` only a table that marks hears of deletions.
+    bool marksOne() const; ///< a deleted record is going to get `delmark` instead
+    /// Sends the changes that were kept back. With `keepDeleted`, deletions are sent only for a table that
+    /// marks its deleted rows.
     void send(Server &server, bool keepDeleted);
     void forget() { m_changes.clear(); }
 

@@ -13,10 +13,10 @@ namespace {
 using namespace maintenance;
 using TableFiles = std::map<const schema::Table *, QString>;
 
-/// Where the rows come from. With neither, the tables stay empty.
+/// Where the rows come from. With neither database nor files, the tables stay empty.
 struct Source {
     QString database = {}; ///< of this program
-    TableFiles files = {}; ///< of an older one
+    TableFiles files = {}; ///< .DBF files
 };
 
 /// Table files by table, whatever the letter case of their names.
@@ -29,15 +29,14 @@ TableFiles tableFilesIn(const QDir &folder) {
     return files;
 }
 
-/// The tables of an older program's data folder. It keeps the series of the shop's own barcodes one folder
-/// up.
+/// The .DBF tables of a data folder. The one with the series of the shop's own barcodes lies one folder up.
 TableFiles olderTablesIn(const QDir &folder) {
     TableFiles files = tableFilesIn(folder);
     if (!files.empty()) files.insert(tableFilesIn(folder.filePath("..")).extract(schema::table("gean13")));
     return files;
 }
 
-/// An account exists from the first start on.
+/// Whether the shop has no data yet. Accounts don't count: there is one from the first start on.
 bool isNew(Store &store) {
     return std::ranges::none_of(schema::tables(), [&](const schema::Table &table) {
         return table.name != std::string_view("usermark") &&
@@ -81,7 +80,8 @@ Comparison compare(Store &store, const Source &source) {
     return comparison;
 }
 
-/// Two copies in `bak`; in `data` the journal of the old tables, and the new ones.
+/// An upgrade needs room for two copies in `bak`, and in `data` for the new tables and the journal of the old
+/// ones.
 void requireRoomFor(const Shop &shop, const Source &source) {
     const QString data = QFileInfo(shop.store.file()).path(), backups = shop.folder.filePath("bak");
     const qint64 copies = 2 * sizeOfData(data);
@@ -111,7 +111,7 @@ public:
     std::vector<Blemish> repairs;
 
 private:
-    static constexpr int step = 500; ///< records between two looks at the user
+    static constexpr int step = 500; ///< records between two reports of progress
 
     void copy(const schema::Table &table) {
         QStringList columns;
@@ -154,7 +154,7 @@ void rebuild(Store &store, const Source &source, const std::function<void()> &fi
     const auto detach = qScopeGuard([&] {
         try {
             if (!source.database.isEmpty()) store.read("DETACH DATABASE source");
-        } catch (const StoreError &) { // then it has gone with the connection
+        } catch (const StoreError &) { // the connection was opened anew, without the source
         }
     });
     store.write([&] {
@@ -192,7 +192,8 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
 
     Source source;
     if (!present && !sample && name != "NEW") source = sourceIn(folder, store);
-    // Table files beside the database are taken only into a shop that never had data: they stay there.
+    // .DBF files beside the database are taken only into a shop that never had data, because they stay in the
+    // folder afterwards.
     if (present && isNew(store)) source.files = olderTablesIn(data);
     const bool keeps = present && source.files.empty();
     Comparison comparison = compare(store, source);
@@ -206,7 +207,7 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
     auto needless = qScopeGuard([&] { copy.removeRecursively(); });
     steps.say("C資料備份中(2)......,請稍後!");
     replaceDataFolder(copy.path(), backups.path(), steps.going);
-    if (sample) // it has settings of its own
+    if (sample) // the sample replaces the settings, too
         QFile::copy(shop.folder.filePath("sysinit.ovl"), copy.filePath("sysinit.ovl"));
     if (keeps) {
         source.database = databaseIn(backups, store);

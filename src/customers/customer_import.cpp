@@ -1,7 +1,7 @@
 #include "framework/kinds/record_import_window.h"
 #include "trade/ledger.h"
 
-/// A balance without documents would be lost when the balances are computed anew.
+/// Makes opening entries for imported balances, which a recompute would otherwise lose.
 static void openBalances(Shop &shop, const QString &customer, const std::vector<std::string> &fields) {
     for (const auto &[field, balance] :
          {std::pair{"pointqty", Balance::Points}, {"prepay", Balance::Prepaid}})

@@ -34,7 +34,7 @@ void addCustomerPickers(WindowTable &windows) {
                                 .tests = {{"membno", QuerySpec::Begins}, {"ctmkname", QuerySpec::Begins}},
                                 .hits = found,
                             });
-    // Here a part of the code is enough.
+    // In this query a part of the code is enough.
     addQueryDialog(windows, {
                                 .name = "ctmsfmt2",
                                 .title = "客戶查詢視窗",

@@ -19,7 +19,7 @@ struct Searches {
     const char *order; ///< of the hits
     PickerSpec::Touch touch, hitsTouch;
     PickerSpec::Cancel cancel;
-    bool alwaysLists = false; ///< also one match, or none
+    bool alwaysLists = false; ///< also lists a single match, or none
 };
 
 FormField customer() {
@@ -101,7 +101,7 @@ RecordSpec booking(Balance balance, RecordSpec spec) {
     return spec;
 }
 
-/// Deleting one leaves the balance as it is, until the next recompute.
+/// Deleting a point adjustment leaves the balance as it is, until the next recompute.
 RecordSpec pointAdjustments() {
     return {
         .name = "adpoint",

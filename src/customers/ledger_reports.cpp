@@ -23,7 +23,7 @@ FormField oneCustomer() {
     return lookup("客戶代號", "lcctmno", "seekctm", "ctm", "ctmno").width(10).shows("ctmname").span(12);
 }
 
-/// From the first prepayment to the last.
+/// A period that at first runs from the first prepayment to the last.
 Criterion paymentDays(const char *column) {
     Criterion days =
         criterion::period("收款期間 從", column, criterion::Since::Ever, {"lcbdayno", "lcedayno"});
@@ -47,7 +47,7 @@ Rows customersWhere(Store &store, const Condition &where) {
     return store.read("SELECT * FROM ctm WHERE " + where.sql + " ORDER BY ctmno", where.values);
 }
 
-/// With some fields of their customers, which are blank where there is no record.
+/// The documents with `more` fields of their customers, which are blank where there is no record.
 Rows documentsWhere(Store &store, Balance balance, const Condition &where, const QString &more,
                     const char *order) {
     return store.read(QString("SELECT d.*, %1 FROM %2 d LEFT JOIN ctm c "

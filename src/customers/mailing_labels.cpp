@@ -26,7 +26,7 @@ std::vector<FormField> fields() {
 
 /// The period counts only for customers with sales.
 void prepare(Form &form, const Desk &desk, const Values &) {
-    form.setMinimumWidth(theme::px(860)); // for the sizes of the papers
+    form.setMinimumWidth(theme::px(860)); // room for the names of the paper sizes
     QObject::connect(&form, &Form::edited, &form, [&form, &shop = desk.shop](const QString &column) {
         if (column != "buyers") return;
         if (!shop.store.readValue("SELECT 1 FROM outp LIMIT 1").on()) {
@@ -37,7 +37,7 @@ void prepare(Form &form, const Desk &desk, const Values &) {
     });
 }
 
-/// Also those whose sale was voided, and those without a record.
+/// The customers who bought in the period, even if the sale was voided or they have no record.
 Rows buyers(Store &store, const Row &chosen, const Going &going) {
     Rows found;
     QSet<QString> seen;

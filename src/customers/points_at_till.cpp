@@ -38,7 +38,7 @@ Form *addMemberForm(Dialog &dialog, const Sale &sale, const char *heading, std::
     return form;
 }
 
-/// What is typed first replaces the proposal.
+/// Asks with the field's proposal selected, so that typing replaces it.
 bool askOver(Dialog &dialog, Form &form, const char *column) {
     form.focusOn(column);
     static_cast<QLineEdit *>(form.editor(column))->selectAll();

@@ -47,7 +47,7 @@ void addSwitch(Dialog &dialog, const char *name, const char *yes, const char *no
                      [=, &wanted] { button->setText(wanted ? yes : no); });
 }
 
-/// The money is booked, whatever fails here.
+/// Opens the drawer and prints the papers. The money is booked already, whatever fails here.
 void handOver(Shop &shop, const Row &prepayment, const Row &book, bool invoice, bool receipt) {
     const auto tell = [&](const DeviceResult &result) {
         if (!result.problem.isEmpty()) shop.messages.msgbox("W" + result.problem);

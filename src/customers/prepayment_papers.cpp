@@ -50,7 +50,7 @@ void printOnForm(Shop &shop, const SalePaper &paper, const Row &prepayment) {
     const Row &seller = paper.seller, &book = paper.book;
     const TaxKind tax = defaultTaxKind(shop.settings);
     FormInvoice invoice(shop, paper);
-    // The goods that may stand for whole sales don't stand for a prepayment.
+    // Where the settings put one line of set goods on every invoice, a prepayment still bears its own name.
     invoice.lines.front().take({{"goodno", ""}, {"goodname2", printable(itemName(shop.settings))}});
     invoice.values.take({{"lntaxmark", int(tax)}, {"ntaxmark", int(tax)}, {"lctaxmark", taxKindName(tax)}});
     invoice.values = joined(invoice.values, {{"ctradetime", prepayment["tradetime"]},

@@ -112,7 +112,7 @@ private:
 
     void tickAll() { m_list->tickAll("sendmark"); }
 
-    /// After a run that missed somebody only those stay ticked, so that the next one sends nothing twice.
+    /// When a run misses some recipients, only those stay ticked, so that the next run sends nothing twice.
     void send() {
         Rows entries = m_list->lines();
         std::erase_if(entries, [this](const Row &entry) {

@@ -13,13 +13,13 @@ public:
 
     void idle();
     void line(const DisplayLine &line, Decimal total);
-    /// After a change of the sale's lines.
+    /// Call it after a change of the sale's lines.
     void show(const Sale &sale, const SaleNews &news);
     void due(Decimal total);
     void paid(Decimal due, Decimal paid); ///< paid 0: all tenders were taken back
     void change(Decimal change);
 
-    /// The change window belongs to the LED display only.
+    /// Whether the change is also shown in a window, which is so only with the LED display.
     bool hasChangeWindow();
     /// Returns when everything is sent.
     void wait() { m_pole.wait(); }

@@ -3,11 +3,11 @@
 
 struct Shop;
 
-/// Who asks for the cash drawer. Only its button also tries a drawer on the e-invoice printer: at a payment
-/// such a drawer opens after the receipts, which press the button.
+/// Who asks for the cash drawer. Only Button also tries a drawer on the e-invoice printer. At a payment that
+/// drawer opens after the receipts, when the checkout asks again as Button.
 enum class DrawerFor { Button, Payment, Prepayment };
 
-/// Opens the drawer the way it is wired. Never throws; without a drawer nothing is wanted.
+/// Opens the drawer the way it is wired. Never throws; without a drawer the result is NotWanted.
 DeviceResult openDrawer(Shop &shop, DrawerFor caller);
 /// The same for somebody who pressed a key for it, and is told why nothing opens.
 void openDrawerByKey(Shop &shop);

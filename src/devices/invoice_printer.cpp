@@ -67,7 +67,7 @@ QByteArray forRpu420(const Settings &settings, const roll::Invoice &invoice) {
     return bytes;
 }
 
-/// It begins a new line by itself after 24 bytes.
+/// The WP520 begins a new line by itself after 24 bytes.
 QByteArray forWp520(const Settings &settings, const roll::Invoice &invoice) {
     const QStringList seller = head(settings, invoice.seller);
     const QString top =

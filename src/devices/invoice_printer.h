@@ -21,7 +21,7 @@ void print(const Shop &shop, const Invoice &invoice);
 int port(const Settings &settings);
 /// The byte with which the printer tells its state; 0 when it is silent. Throws DeviceError.
 int status(const Shop &shop, int port, bool handshake = false);
-/// Whether it answers with the byte that it has when it is ready, where the shop has that checked.
+/// Whether the printer answers with the status byte that means ready, where the settings ask for this check.
 /// An open drawer changes the byte.
 bool isReady(const Shop &shop);
 
@@ -31,5 +31,5 @@ QString libraryName(const Settings &settings);
 bool openDrawer(const Shop &shop, int port);
 }
 
-/// Nothing that a printer would take for a command.
+/// The text without the characters that a printer would take for commands.
 QString printable(QString text);

@@ -69,7 +69,7 @@ void toTsc(MakerLibrary &printer, const QString &port, const Labels &labels) {
     printer.call("closeport");
 }
 
-/// In Big5, over the file of the last run. Gives its full path.
+/// Writes the file in Big5, over that of the last run. Gives its full path.
 QString writeDataFile(const Shop &shop, const QString &name, const QStringList &lines) {
     WholeFile file(temporaryFolder(shop).absoluteFilePath(name));
     const QByteArray bytes =
@@ -79,7 +79,7 @@ QString writeDataFile(const Shop &shop, const QString &name, const QStringList &
     return file.fileName();
 }
 
-/// In the shop's folder, or where the system keeps its programs.
+/// Looks in the shop's folder, and where the system keeps its programs.
 QString findProgram(const Shop &shop, const QString &name) {
     QString program =
         QStandardPaths::findExecutable(QFileInfo(realPath(shop.folder, name)).absoluteFilePath());

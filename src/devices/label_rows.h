@@ -16,7 +16,8 @@ struct LabelSettings {
     int priceDecimals;
     QString printer;
 
-    /// With the shop's decimals, less those zeros for which there is no room. Empty when it doesn't fit.
+    /// The price with the shop's decimals, less the zeros for which there is no room. Empty when it doesn't
+    /// fit.
     QString price(Decimal price) const;
 };
 

@@ -8,8 +8,8 @@ QStringList mailAddresses(const QString &text);
 /// Throws MailRefused for an address that is none, a line break in the subject, or a missing attachment.
 void checkMail(const Mail &mail);
 
-/// From the named values smtphost, and smtpacc and smtppwd unless an account is given. Throws DeviceError
-/// while they are not set up.
+/// The server of the named setting smtphost, with smtpacc and smtppwd unless an account is given. Throws
+/// DeviceError while they are not set up.
 MailServer mailServerOf(const Settings &settings, const QString &account = {}, const QString &password = {});
 
 /// Opens the mail program with whatever of these is given. Throws DeviceError.

@@ -9,8 +9,8 @@
 namespace {
 constexpr size_t mostArguments = 16;
 
-/// Integers and pointers are both passed as one machine word, so that only their number tells two
-/// functions apart.
+/// Integers and pointers are both passed as one machine word, so that functions differ only in their number
+/// of arguments.
 using Word = std::intptr_t;
 template<size_t>
 using WordAt = Word;

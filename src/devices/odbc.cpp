@@ -113,7 +113,7 @@ private:
         m_bytes.resize(values.size());
         for (size_t i = 0; i < values.size(); ++i) {
             QString next = serverText(values[i]);
-            if (bound && next == m_texts[i]) continue; // as most values of a wide row are
+            if (bound && next == m_texts[i]) continue; // in a wide row most values repeat
             const QString &text = m_texts[i] = std::move(next);
             const bool isLong = text.size() > longestShortText;
             m_bytes[i] = text.size() * sizeof(SQLWCHAR);
@@ -162,7 +162,7 @@ private:
     std::vector<SQLLEN> m_bytes;
 };
 
-/// No value can end its attribute early or add one.
+/// Values are quoted, so that none can end its attribute early or add another.
 QString connectionString(const QString &driver, const ServerLogin &login) {
     const bool freeTds = driver == "FreeTDS";
     const auto braced = [&](QString value) {
@@ -212,7 +212,8 @@ public:
                                               option(manual ? SQL_AUTOCOMMIT_OFF : SQL_AUTOCOMMIT_ON), 0));
         m_manual = manual;
     }
-    /// A driver answers a second commit with success although the first has lost the transaction.
+    /// After a failed commit the driver would answer a second one with success, although the transaction is
+    /// lost.
     void commit() override {
         if (m_work == Work::Lost) throw DeviceError(text("交易已中斷", "The transaction is lost"));
         if (m_work == Work::None) return;

@@ -82,7 +82,8 @@ private:
     bool m_pressed = false;
 };
 
-/// Every till of a shop may see its folder under another path.
+/// Makes the folder of a "file:" printer absolute. Settings keep it relative, because each till may see the
+/// shop's folder under another path.
 QString placed(const QDir &shop, const QString &printer) {
     return printer.startsWith("file:") ? "file:" + shop.absoluteFilePath(printer.mid(5)) : printer;
 }

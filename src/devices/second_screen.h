@@ -11,7 +11,7 @@ class SecondScreen {
 public:
     using Fields = std::vector<schema::Field>;
 
-    /// Switched on as the counter's settings say.
+    /// Switched on as the till's settings say.
     explicit SecondScreen(Shop &shop);
     /// For callers with a switch of their own. The files get the further fields that they lack.
     SecondScreen(Shop &shop, bool on, const Fields &moreInHead = {}, const Fields &moreInLines = {});

@@ -2,8 +2,8 @@
 #include "core/devices.h"
 #include "core/shop.h"
 
-/// Throws DeviceError when the chosen gateway isn't served or its host isn't set up: the named value smshost,
-/// "name" for port 9600 or "name:port".
+/// Throws DeviceError when the chosen gateway isn't served or its host isn't set up: the named setting
+/// smshost, "name" for port 9600 or "name:port".
 void checkSmsGateway(const Settings &settings);
 
 /// Asks a page of the gateway, such as "SmQueryGet.asp", with the account, its password and `more` keys.

@@ -9,17 +9,17 @@ struct DataKind {
     const char *table;
     const char *lines; ///< of a document; else nullptr
     const char *key;
-    const char *date; ///< that its range goes by; nullptr for a table that travels whole
+    const char *date; ///< the field that its range goes by; nullptr for a table that travels whole
     const char *word; ///< in the change log: 銷貨單, 客戶
     const char *file; ///< in messages about the head office: 銷貨檔, 客戶檔
     const char *uploadChannel, *downloadChannel; ///< ends the message that the head office can't be reached
 
     bool whole() const { return !date; }
-    /// In messages about another installation.
+    /// The kind's name in messages about another installation.
     QString name() const { return QString::fromUtf8(lines ? word : file); }
 };
 
-/// By their numbers, from 1.
+/// All kinds, in the order of their numbers, which begin with 1.
 std::span<const DataKind> dataKinds();
 inline const DataKind &dataKind(int number) { return dataKinds()[number - 1]; }
 

@@ -103,7 +103,8 @@ void ExchangeWindow::addButtons() {
     const QByteArray run = (m_spec.verb + "資料").toUtf8(), cancel = ("取消" + m_spec.verb).toUtf8();
     m_cancel = buttons->add(cancel, cancel, [this] { reject(); });
     m_cancel->setObjectName("Scmdbtn1");
-    // It takes the place of that button: in the place of the next, a double click would stop the run.
+    // Stop shows in the place of the button before it. In that of Run, a double click on Run would stop the
+    // run.
     m_stop = buttons->add("停止", "Stop", [this] { reject(); });
     m_stop->setObjectName("stop");
     m_run = buttons->addMain(run, run, [this] { this->run(); });

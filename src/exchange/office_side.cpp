@@ -99,7 +99,7 @@ Rows OfficeSide::readHeads(const DataKind &kind, const Days &days) {
                values);
 }
 
-/// They are sorted here, because not every table of lines has a line number.
+/// The lines are sorted here, because not every table of lines has a line number.
 Rows OfficeSide::readLines(const DataKind &kind, std::span<const Row> heads) {
     std::vector<Value> numbers;
     for (const Row &head : heads) numbers.push_back(head[kind.key]);

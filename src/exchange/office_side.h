@@ -31,7 +31,7 @@ private:
     std::unique_ptr<Server> m_server;
 };
 
-/// By which the head office knows this shop, as they are stored: with their blanks, or ten zeros.
+/// The codes by which the head office knows this shop, as they are stored: with their blanks, or ten zeros.
 struct ShopCodes {
     QString company, department;
 };

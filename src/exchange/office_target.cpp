@@ -166,7 +166,8 @@ private:
         send(Unflagged, m_head.update, values);
     }
 
-    /// A table that shares no key with ours is another shop's: ours is added to it.
+    /// A table at the head office that shares no key with ours is another shop's, so our rows are added to
+    /// it.
     void sendTable() {
         const bool replacing =
             m_replace && std::ranges::any_of(m_table, [](const auto &row) { return row.second; });
@@ -175,7 +176,7 @@ private:
             if (replacing || !found) insert(Filling, m_head, row, row);
     }
 
-    /// All of the statements or none of them.
+    /// Runs the statements in one transaction.
     void commit(const QString &name, const std::function<void()> &statements) try {
         try {
             statements();

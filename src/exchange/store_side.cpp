@@ -4,7 +4,7 @@
 #include "trade/ledger.h"
 #include <algorithm>
 
-/// By name: an installation of a later version has fields that this one doesn't know.
+/// Names each field, because an installation of a later version has fields that this one doesn't know.
 QString StoreSide::select(const char *table) const {
     QStringList names;
     for (const schema::Field &field : schema::tableNamed(table).fields)
@@ -71,7 +71,8 @@ public:
 
     void take(Record record) override { m_records.push_back(std::move(record)); }
 
-    /// No answer is no reason to empty a table: a shop can't work without its shifts, warehouses and staff.
+    /// When no records came, the table stays as it is: a shop can't work without its shifts, warehouses and
+    /// staff.
     void finish() override {
         if (m_records.empty()) return;
         m_store.write([&] {
@@ -136,7 +137,8 @@ private:
         for (const Row &line : lines) m_store.insert(m_kind.lines, line);
     }
 
-    /// The line with the further fields of its partner among the old ones, which is taken out of them.
+    /// The line that came, completed with the other fields of the old line that matches it in `pairing`. That
+    /// line is taken out of `old`.
     Row completed(const Row &came, Rows &old, const char *pairing) {
         Row line = m_store.blank(m_kind.lines);
         const auto partner = std::ranges::find_if(

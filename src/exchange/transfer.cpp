@@ -139,7 +139,8 @@ private:
     Source &source() override { return there(); }
     std::unique_ptr<Target> target(const DataKind &kind) override { return m_here.target(kind, m_replace); }
 
-    /// A sale holds the first two characters of its department; a purchase has none, which is a blank one.
+    /// Only documents of this shop's department pass. A sale holds the first two characters of its
+    /// department; a purchase has none, which counts as a blank one.
     bool pass(const DataKind &kind, Record &record) override {
         if (kind.number == kinds::Purchases) return m_department.isEmpty();
         if (kind.number != kinds::Sales) return true;

@@ -11,7 +11,7 @@ struct Record {
     Rows lines = {};
 };
 
-/// Both days count. No date leaves that end open.
+/// A period that includes both days. An empty date leaves that end open.
 struct Days {
     QDate first, last;
 };
@@ -23,7 +23,8 @@ public:
     using Each = std::function<void(Record record, double part)>;
 
     virtual ~Source() = default;
-    /// In the order of their keys; a whole table as it is stored.
+    /// Hands over the records in the order of their keys, and a whole table in the order in which it is
+    /// stored.
     virtual void read(const DataKind &kind, const Days &days, const Each &each) = 0;
 };
 
@@ -32,7 +33,7 @@ class Target {
 public:
     virtual ~Target() = default;
     virtual void take(Record record) = 0;
-    /// After the last record.
+    /// Called after the last record.
     virtual void finish() = 0;
 };
 
@@ -68,6 +69,7 @@ protected:
 struct Shop;
 std::unique_ptr<Transfer> uploadToOffice(const Shop &shop);
 std::unique_ptr<Transfer> downloadFromOffice(const Shop &shop);
-/// These two end their run with the first kind when the folder of the settings is no other installation.
+/// The transfers with another installation. When the folder in the settings is none, they throw RunEnded at
+/// the first kind of data.
 std::unique_ptr<Transfer> sendToFolder(const Shop &shop);
 std::unique_ptr<Transfer> fetchFromFolder(const Shop &shop);

@@ -16,7 +16,7 @@
 namespace {
 using theme::px;
 
-/// Named values of the settings file.
+/// The named settings that the console offers.
 constexpr const char *variables[] = {
     "title",     "address",   "tel",       "fax",       "mail",      "ip",       "etitle",
     "eaddress1", "eaddress2", "temppath",  "syspath",   "bkdisk",    "bkdir",    "formrgb",
@@ -67,7 +67,7 @@ Console::Console(const Desk &desk)
     , m_library(desk.under(this)) {
     setObjectName("nvtool");
     setWindowTitle(text("參數設定管理系統", "Parameter settings management system"));
-    const QString columns = "font-family: 'Noto Sans Mono CJK TC'"; // both scripts in one grid
+    const QString columns = "font-family: 'Noto Sans Mono CJK TC'"; // Chinese and Latin letters in one grid
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(px(20), px(16), px(20), px(16));
     column->setSpacing(px(8));
@@ -84,7 +84,7 @@ Console::Console(const Desk &desk)
     column->addWidget(m_line);
     column->addWidget(m_foot);
     connect(m_line, &QLineEdit::returnPressed, this, [this] {
-        const Then then = m_then; // it asks the next question
+        const Then then = m_then; // a copy, because it replaces m_then with the next question
         then(m_line->text());
     });
     showMenu();

@@ -9,7 +9,8 @@
 namespace {
 const QString database = "data/zaradido.db";
 
-/// An empty shop in place of one that is out of reach would sell with numbers that were issued before.
+/// Throws when a shop that was set up has no data file. An empty one in its place would issue numbers a
+/// second time.
 void requireData(const QDir &folder) {
     if (folder.exists("sysinit.ovl") && QFileInfo(folder, database).size() == 0)
         throw std::runtime_error("找不到此商店的資料檔:\n" + folder.filePath(database).toStdString() +

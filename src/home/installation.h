@@ -4,7 +4,7 @@
 #include "core/shop.h"
 #include "store/presence.h"
 
-/// Shown at the sign-in. A start with another one than the last asks for the structure upgrade.
+/// Shown at the sign-in. The first start after it has changed asks for the structure upgrade.
 inline constexpr const char *programVersion = "06.00.0229";
 
 /// An installation open for work: all that a Shop refers to, in the order in which it comes into being.

@@ -116,7 +116,7 @@ QString set92pzno(const Call &call) {
                       .fullRect(QPageLayout::Millimeter)
                       .size();
     QString paper = found.captured();
-    // A layout that lies across the sheet keeps lying.
+    // A landscape layout stays landscape.
     const QJsonObject before = QJsonDocument::fromJson(paper.mid(paper.indexOf(u'{')).toUtf8()).object();
     const double width = before["width"].toDouble(), height = before["height"].toDouble();
     if (height > 0 && width > height && width > qRound(size.width()) && size.height() > size.width())

@@ -2,8 +2,8 @@
 #include "devices/fax.h"
 #include "framework/widgets/desk.h"
 
-/// The console's commands for number series, files of older data, faxes, layouts and the desktop. What takes
-/// a file or starts a program belongs here and never to scripts.
+/// The console's commands for number series, .DBF files, faxes, layouts and the desktop. What takes a file or
+/// starts a program belongs here and never to scripts.
 class LibraryCommands {
 public:
     explicit LibraryCommands(const Desk &desk) : desk(desk), fax(desk.shop.messages) {}

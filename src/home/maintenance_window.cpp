@@ -109,7 +109,7 @@ private:
     Shop &m_shop;
     QLineEdit *m_command = new QLineEdit;
     QProgressBar *m_progress = new QProgressBar;
-    QPushButton *m_stop = nullptr, *m_leave = nullptr; ///< one in the place of the other
+    QPushButton *m_stop = nullptr, *m_leave = nullptr; ///< only one of them is shown at a time
     bool m_programEnds = false, m_working = false, m_stopped = false;
 };
 

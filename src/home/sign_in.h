@@ -7,7 +7,7 @@
 class QLabel;
 class QLineEdit;
 
-/// The home screen of the whole run: who works, in which shift, at the counter or in the back office.
+/// The home screen of the whole run: who works, in which shift, at the till or in the back office.
 class SignInWindow : public QWidget {
     Q_OBJECT
 public:

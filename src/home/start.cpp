@@ -35,7 +35,8 @@ bool acceptVersion(const Desk &desk) {
     return true;
 }
 
-/// After a restore without the key file, mail, exchange or e-invoices would fail later and say less.
+/// After a restore without the key file, this says at once what mail, exchange or e-invoices would fail on
+/// later.
 void tellLockedSecrets(const Shop &shop) {
     const QStringList names = shop.settings.lockedSecrets();
     if (!names.isEmpty())

@@ -8,7 +8,8 @@
 using namespace field;
 
 namespace {
-/// Asks `sql` of the goods, with what was typed into the field, unless that is blank.
+/// A criterion with the condition `sql`, whose ? is what was typed into the field. A blank field admits all
+/// goods.
 Criterion unlessBlank(FormField field, const char *sql) {
     const auto condition = [sql, name = field.column](const Row &chosen) {
         const QString typed = chosen[name].text().trimmed();
@@ -23,7 +24,7 @@ Criterion firstCode() {
 Criterion lastCode() { return unlessBlank(upTo("至", "seekgood", "goods", "goodno"), "goodno <= ?"); }
 Criterion nameContains() { return unlessBlank(text("貨品名稱", "goodname").width(60), "instr(goodname, ?)"); }
 
-/// Without its end the range admits every kind.
+/// A range of categories. Without its end it admits all of them.
 Criterion kinds() {
     const auto between = [](const Row &chosen) {
         if (chosen["xekindno"].isBlank()) return Condition();
@@ -59,7 +60,7 @@ std::optional<Rows> tickGoods(const Desk &desk, TickPickerSpec spec, const Crite
     return ticked;
 }
 
-/// The first of barcode, kind and name that is filled in decides.
+/// The first of barcode, category and name that is filled in decides.
 Rows searchGoods(const Desk &desk, const Row &criteria) {
     const std::pair<const char *, const char *> searches[] = {
         {"gbarcode", "gbarcode = ? ORDER BY id LIMIT 1"},

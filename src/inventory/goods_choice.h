@@ -1,8 +1,8 @@
 #pragma once
 #include "framework/widgets/desk.h"
 
-// Many goods at once for the lines of a document. Both tell the user when nothing was listed, and then give
-// nothing; the rows have goodno, cost and the typed tradeqty.
+// Lists in which many goods are ticked for the lines of a document. The rows have goodno, cost and the typed
+// tradeqty. When nothing was listed, both tell the user and give nothing.
 
 std::optional<Rows> tickGoodsToPurchase(const Desk &desk);
 std::optional<Rows> tickGoodsToCount(const Desk &desk);

@@ -57,7 +57,8 @@ void workOutTotals(RecordWindow &window) {
     showTotals(window, header);
 }
 
-/// A tax that may be typed isn't worked out line by line: it would count as typed, and stay behind.
+/// Where the tax may be typed, it isn't worked out after each line: the first result would count as typed,
+/// and never change again.
 void followLines(RecordWindow &window) {
     if (!taxIsTyped(window.shop())) return workOutTotals(window);
     Form &form = window.form();

@@ -5,7 +5,8 @@
 
 LinesSpec purchaseLines();
 void fillPurchaseLine(RecordWindow &window, Row &line, const std::string &column);
-/// The remark behind the goods' name, the supplier's earlier prices behind the price.
+/// Opens the remark for the column of the goods' name, and the supplier's earlier prices for that of the
+/// price.
 void showMoreOfLine(RecordWindow &window, const std::string &column);
 
 void enterCatties(RecordWindow &window);

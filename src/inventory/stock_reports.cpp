@@ -152,7 +152,7 @@ ReportSpec stockOfGoods() {
     };
 }
 
-/// Goods have no brand, so the last two orders go by their kind.
+/// Goods have no brand, so the last two orders go by their category.
 Rows countedLines(const Desk &desk, const Row &chosen) {
     const char *orders[] = {"pkno", "stno, goodno", "goodno, stno", "kindno, stno, goodno",
                             "kindno, goodno, stno"};

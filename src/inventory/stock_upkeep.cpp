@@ -46,7 +46,7 @@ constexpr Action purges[] = {
      "Y是否做資料結轉處理(Y/N)?"},
 };
 
-/// It stands in the place of the sign-in, and the program ends when it closes.
+/// The window stands in the place of the sign-in, and the program ends when it closes.
 class CarryForwardWindow : public Dialog {
 public:
     explicit CarryForwardWindow(const Desk &opener) : Dialog(opener, "clstran", "資料帳款庫存結轉精靈處理") {

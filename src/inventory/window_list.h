@@ -2,4 +2,5 @@
 
 class WindowTable;
 
+/// Warehouses, suppliers, purchases, stock counts and their reports.
 void addInventoryWindows(WindowTable &windows);

@@ -31,7 +31,7 @@ void fresh(RecordWindow &window, Row &book) {
              window.shop().store.readValue("SELECT titleno FROM company ORDER BY titleno LIMIT 1").text());
 }
 
-/// Serial and date are filled in already.
+/// The book's number and date are filled in already, so typing begins with the months.
 void beginWithMonths(RecordWindow &window) {
     if (!numberIsTyped(window.shop().settings, Document::InvoiceBook)) window.form().focusOn("brecpmoth");
 }

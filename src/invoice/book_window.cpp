@@ -108,7 +108,7 @@ private:
 };
 }
 
-/// What the counter does with invoice books. Anybody may: a used-up book stops the sales.
+/// What the till does with invoice books. Anybody may: a used-up book stops the sales.
 void addBookWindow(WindowTable &windows) {
     for (const char *name : {"recpall", "recpall2"})
         windows.add(name, [](const Desk &desk, const Values &) -> std::optional<Value> {

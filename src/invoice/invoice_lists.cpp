@@ -50,7 +50,7 @@ Row firstCompany(Store &store) {
     return company;
 }
 
-/// The 31 days of one track at one register.
+/// The 31 days of one track at one till.
 Rows emptyPage(const QString &track, const QString &till) {
     Row day = blankRow({"dayno",     "brecpno",    "erecpno",  "cashpay",  "cpay",    "moneypay", "crdno",
                         "badrem",    "taxtype",    "rtradeno", "remark",   "tamount", "machno",   "badrec",
@@ -65,7 +65,7 @@ Rows emptyPage(const QString &track, const QString &till) {
     return days;
 }
 
-/// What one track did at one register on one day.
+/// What one track did at one till on one day.
 struct Day {
     QString first, last; ///< voided numbers count
     bool sold = false;
@@ -102,7 +102,7 @@ Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
     if (year <= 0 || !first.isValid()) throw Refusal("S 輸入查詢月份不正確,請檢查");
     firstCompany(shop.store);
 
-    std::map<std::pair<QString, QString>, std::array<Day, 31>> pages; // by track and register
+    std::map<std::pair<QString, QString>, std::array<Day, 31>> pages; // by track and till
     const int decimals = shop.settings.number(Setting::sys_amount_decimals);
     for (const Row &sale :
          salesWithInvoice(shop.store, first, first.addMonths(1).addDays(-1), InvoiceState::Any, going))
@@ -118,11 +118,12 @@ Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
         for (size_t at = 0; at < days.size(); ++at) {
             days[at].writeInto(lines[at]);
             if (days[at].voided.isEmpty()) continue;
-            QStringList voided; // at this register, of every track
+            QStringList voided; // at this till, of every track
             for (const auto &[other, otherDays] : pages)
                 if (other.second == page.second) voided += otherDays[at].voided;
             lines[at].set("badrec", voided.join(u','));
-            lines[at].set("badlist", voided.join(", ")); // the same, for lines to break between the numbers
+            // With blanks, so that the text can wrap between the numbers.
+            lines[at].set("badlist", voided.join(", "));
         }
         rows.insert(rows.end(), lines.begin(), lines.end());
     }
@@ -179,7 +180,7 @@ void addInvoiceList(WindowTable &windows) {
                              });
 }
 
-/// 二聯式收銀機發票明細: a month day by day, a page for each track and register.
+/// 二聯式收銀機發票明細: a month day by day, a page for each track and till.
 void addTwoPartList(WindowTable &windows) {
     const auto year = [](const Shop &shop) { return shop.clock.today().year() - 1911; };
     const auto month = [](const Shop &shop) { return shop.clock.today().month(); };

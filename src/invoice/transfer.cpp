@@ -113,7 +113,7 @@ private:
     }
 
     void transfer() {
-        constexpr int named = 8; // in the message; the list has them all
+        constexpr int named = 8; // refused sales that the message names; the list has them all
         Rows sales = m_grid->lines();
         QStringList refused;
         const auto write = [&](const Going &going) { return writeTicked(sales, refused, going); };

@@ -2,4 +2,5 @@
 
 class WindowTable;
 
+/// Invoice books, carriers, voiding, the lists of invoices and the files for the tax authority.
 void addInvoiceWindows(WindowTable &windows);

@@ -53,7 +53,7 @@ Rows ofPurchase(Store &store, const Value &number) {
     return labels;
 }
 
-/// Nothing when there are no goods at all; a kind that none of them has only leaves the list empty.
+/// Nothing when there are no goods at all; a category that none of them has only leaves the list empty.
 std::optional<Rows> selection(Store &store, const Row &chosen) {
     if (!chosen["tradeno"].isBlank()) {
         const Rows labels = ofPurchase(store, chosen["tradeno"]);

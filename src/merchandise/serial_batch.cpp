@@ -70,7 +70,7 @@ public:
     Form *const form;
 
 protected:
-    /// Enter behind the last field makes the list; only the button saves it.
+    /// Enter after the last field makes the list; only the button saves it.
     void keyPressEvent(QKeyEvent *event) override {
         if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
             return Dialog::keyPressEvent(event);

@@ -66,7 +66,7 @@ void startAdding(RecordWindow &window) {
     if (const SerialLink *link = openedBy(window)) window.form().focusOn(link->party);
 }
 
-/// Other programs write 1900 for no date.
+/// Imported records may have a day in 1900 for no date.
 bool clearOldDates(RecordWindow &, Row &unit) {
     for (const char *day : {"indate", "outdate"})
         if (unit[day].date().year() == 1900) unit.set(day, QDate());

@@ -27,7 +27,7 @@ Criterion goneOut() {
                     QStringList{"s.otradeno<>''", "s.otradeno=''", "1"}.at(chosen["kind"].integer())};
             }};
 }
-/// From the earliest date on, which is none while a unit is in stock.
+/// A period that starts with the earliest date of going out, which is blank as long as any unit is in stock.
 Criterion outDates() {
     Criterion days = criterion::period("", "s.outdate");
     days.fields = {fromDate("出庫日期 從", "pdsn", "outdate"), upToDate("至", "pdsn", "outdate")};

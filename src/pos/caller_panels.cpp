@@ -28,7 +28,7 @@ CallerPanels::CallerPanels(Shop &shop, std::shared_ptr<MakerLibrary> box) : m_sh
                                   std::stop_token stop) { listen(stop, *box, file, settings); });
 }
 
-/// In its own thread, with its own way into the store.
+/// Runs in a thread of its own, with its own connection to the store.
 void CallerPanels::listen(std::stop_token stop, MakerLibrary &box, const QString &file,
                           const Settings &settings) {
     std::optional<Store> store;
@@ -56,7 +56,7 @@ void CallerPanels::listen(std::stop_token stop, MakerLibrary &box, const QString
     }
 }
 
-/// As a line of status: a box would stand in the way of the next scan.
+/// Shows the problem in the status line: a box would stand in the way of the next scan.
 void CallerPanels::tell(const QString &problem) {
     QMetaObject::invokeMethod(
         this, [=, this] { m_shop.messages.msgbox("C" + problem); }, Qt::QueuedConnection);

@@ -14,7 +14,7 @@ using namespace theme;
 namespace {
 constexpr int columns = 6, mostTiles = 24;
 
-/// In the order of the store's own lists.
+/// Compares two categories in the order of the store's own lists.
 bool comesBefore(const Row &a, const Row &b) {
     const auto compare = [&](const char *field) {
         return big5::compareUtf8(a[field].text().toStdString(), b[field].text().toStdString());

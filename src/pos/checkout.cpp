@@ -50,7 +50,8 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
     const QString number = stored.header["tradeno"].text();
     const auto log = [&](const QString &action) { shop.log.insert(screen, number, "savebtn", action); };
     const QString change = "\n\n找零 " + amountText(shop.settings, stored.header["retcash"].number());
-    const TryAgain again = [&](const QString &problem) { // the customer needn't wait for the printer
+    const TryAgain again = [&](const QString &problem) {
+        // The message tells the change, so that the customer needn't wait for the printer.
         return shop.messages.msgbox("R" + problem + change) == Answer::Retry;
     };
     const auto print = [&] {

@@ -3,6 +3,8 @@
 #include "framework/widgets/desk.h"
 #include "trade/sale.h"
 
+// The checkout: from the open sale to the stored one and its papers.
+
 struct Checkout {
     Decimal due, paid, change;
     QString document; ///< its invoice number, or its own number where there is no invoice
@@ -14,7 +16,8 @@ struct Checkout {
 struct PaymentChoices {
     bool quickCash = false;            ///< what is due in cash, confirmed at once
     std::optional<bool> printsInvoice; ///< instead of the installation's usual choice
-    std::optional<TaxKind> taxKind;    ///< that came with that choice; the sale has it only while it is paid
+    /// The tax kind that came with that choice; the sale has it only during the payment.
+    std::optional<TaxKind> taxKind;
 };
 
 /// Why the sale can't be stored now, or its invoice not be printed here, as msgbox takes it.

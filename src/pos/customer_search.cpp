@@ -25,7 +25,7 @@ CustomerSearch::CustomerSearch(const Desk &desk, Sale &sale)
     , m_desk(desk)
     , m_sale(sale)
     , m_form(new Form(desk, fields(), "ctm")) {
-    setProperty("panel", QVariant()); // the form has its own
+    setProperty("panel", QVariant()); // the form draws its own panel
     m_form->setState(Editing::Changing);
     Key *keyboard = makeKeyboardKey("Scmdbtn4", desk.shop, [this] { m_form->focusOn("mobtel"); });
 

@@ -6,8 +6,8 @@
 class QLabel;
 class QLineEdit;
 
-/// Quantity, price and remark of one line. Enter goes from field to field and confirms behind the last one;
-/// an emptied field keeps its old value.
+/// Quantity, price and remark of one line. Enter goes from field to field and confirms after the last one; an
+/// emptied field keeps its old value.
 class LineEditor : public SalesPanel {
     Q_OBJECT
 public:

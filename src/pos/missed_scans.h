@@ -9,11 +9,11 @@ class MissedScans : public QLabel {
 public:
     explicit MissedScans(Devices &devices);
 
-    /// With a sound.
+    /// Counts a missed scan, with a sound.
     void add(const QString &code);
     void entered(const QString &code);
     int count() const { return int(m_codes.size()); }
-    /// The oldest ones.
+    /// Forgets so many of the oldest missed scans.
     void forget(int count);
 
 protected:

@@ -194,7 +194,7 @@ QWidget *PaymentWindow::makeCard() {
     const char *const kinds[] = {"VISA", "MASTER", "JCB", "大萊", "其它"};
     for (int i = 0; i < 5; ++i) {
         auto *kind = new QRadioButton(QString::fromUtf8(kinds[i]));
-        kind->setFocusPolicy(Qt::TabFocus); // a touch leaves the amount its focus
+        kind->setFocusPolicy(Qt::TabFocus); // a touch leaves the focus in the amount
         kind->setStyleSheet(QString("min-height: %1px").arg(px(44)));
         kind->setChecked(i == 0);
         m_cardKind->addButton(kind, i + 1);
@@ -255,7 +255,7 @@ QWidget *PaymentWindow::makePad() {
     return block;
 }
 
-/// It shows the carrier or the donation code that the sale has, for then no invoice comes out on paper.
+/// The key shows the sale's carrier or donation code, because with one of them no invoice is printed.
 Key *PaymentWindow::makeCarrierKey() {
     Key *key = makeKey("Scmdbtn19", {}, "Alt+6", Key::Plain, [this] { enterCarrier(); });
     if (m_desk.shop.settings.on(S::pos_f11_carrier)) key->setHint("F11");
@@ -353,7 +353,7 @@ void PaymentWindow::confirm() {
     log("Scmdbtn13", "payf結帳_S");
     if (const QString refused = problem(); !refused.isEmpty()) {
         m_desk.shop.messages.msgbox(refused);
-        // The next amount typed stands in place of the wrong one, not behind it.
+        // The next amount typed replaces the wrong one.
         if (auto *field = qobject_cast<QLineEdit *>(focusWidget())) field->selectAll();
         return;
     }

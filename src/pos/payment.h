@@ -53,10 +53,10 @@ private:
     Sale &m_sale;
     CustomerDisplay &m_display;
     std::pair<Decimal, Decimal> m_shown; ///< due and paid, as the customer reads them
-    QTimer m_pause;                      ///< in typing: half an amount is not for the customer
+    QTimer m_pause; ///< waits for a pause in typing, so that the customer sees no half-typed amount
     const Decimal m_serviceCharge;
     bool m_printsInvoice;
-    const bool m_printedAtFirst; ///< for which the sale was found fit to be stored
+    const bool m_printedAtFirst; ///< the choice for which the sale was checked before the window opened
     int m_missedScans = 0;
     std::vector<std::pair<Tender, QLineEdit *>> m_fields;
     QLineEdit *m_cardNumber = nullptr;

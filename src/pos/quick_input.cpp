@@ -48,7 +48,7 @@ bool QuickInput::takePrice() {
     return true;
 }
 
-/// Shops that sell mostly by price keep the panel for the next one.
+/// With quick input opened for every sale, the panel stays for the next price.
 void QuickInput::pressEnter() {
     if (takePrice() && !m_shop.settings.is(Setting::pos_quick_input, '2')) emit finished();
 }

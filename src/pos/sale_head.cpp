@@ -11,7 +11,7 @@
 using namespace theme;
 
 namespace {
-/// In the order of their importance to the cashier.
+/// The fields of the head, in the order of their importance to the cashier.
 const struct Field {
     const char *control, *caption;
     enum { Plain, Strong } look = Plain;
@@ -66,8 +66,8 @@ void SaleHead::readAgain() {
     follow();
 }
 
-/// Every amount typed at the payment changes the header, so what has to be looked up is read only when it is
-/// another one.
+/// Every amount typed at the payment changes the header, so the customer and the next invoice number are read
+/// again only when customer or tax kind differ.
 void SaleHead::follow() {
     const std::pair<const char *, const char *> texts[] = {
         {"Fgetkey1", "tradeno"}, {"Getkey2", "tradetime"}, {"Getkey9", "salesno"}, {"Getkey13", "schno"},

@@ -12,7 +12,7 @@ struct Shop;
 class SaleHead : public QWidget {
 public:
     SaleHead(Shop &shop, const Sale &sale);
-    /// After another window may have changed the customer's record or the invoice book.
+    /// Call it after another window may have changed the customer's record or the invoice book.
     void readAgain();
     QSize sizeHint() const override { return {0, m_height}; }
 

@@ -31,8 +31,8 @@ bool SalesWindow::attempt(const std::function<void()> &steps) {
     return went;
 }
 
-/// What an entry means under each status word, and what the empty input line says of it. A handler that gives
-/// false keeps entry and status for another try.
+/// What an entry means under each status word, and the hint that the empty input line shows. A handler that
+/// gives false keeps entry and status for another try.
 struct SalesWindow::Meaning {
     const char *status, *hint;
     bool (SalesWindow::*take)(const QString &entry);

@@ -32,7 +32,7 @@ bool hasCommission(const Settings &s) {
 }
 bool hasWideCatalogue(const Settings &s) { return !s.is(Setting::pos_catalogue_24, '0'); }
 bool hasPrepayment(const Settings &s) { return s.on(Setting::pre_enabled); }
-/// Tills where somebody changes the screen are started so.
+/// Whether the program was started with ZARADIDO_ADJUST, which shows the key that adjusts the screen.
 bool isAdjusted(const Settings &) { return qEnvironmentVariableIsSet("ZARADIDO_ADJUST"); }
 }
 
@@ -115,7 +115,7 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
 
 void SalesWindow::pressHotKey(const SalesFunction &function) {
     if (m_panel && m_panel->pressKey(function.key)) return;
-    // The quick input may stand there all day, so it has its keys only while a price is typed.
+    // The quick input may stay open all day, so it gets its hot keys only while it has the focus.
     if (m_quickInput && m_quickInput->isAncestorOf(focusWidget()) && m_quickInput->pressKey(function.key))
         return;
     if (!function.exists || function.exists(m_desk.shop.settings)) run(function, true);
@@ -290,7 +290,7 @@ void SalesWindow::secondItems() {
     attempt([this] { discountSecondItems(m_desk.shop, m_sale); });
 }
 
-/// Between 24 and 18 tiles; a shop without categories has the 24 or none.
+/// Switches between 24 and 18 tiles. Where the categories are hidden, it shows or hides the tiles instead.
 void SalesWindow::switchTiles() {
     if (!m_catalogue) return;
     closePanel();

@@ -17,8 +17,8 @@ struct SalesFunction {
     Place place = First;
     Key::Look look = Key::Plain;
     bool (*exists)(const Settings &) = nullptr;
-    /// The next entry gets this meaning. Where there is also something to run, that is what a touch does, and
-    /// only the key of the keyboard asks for an entry.
+    /// The status that the key sets, which gives the next entry its meaning. Where there is also something to
+    /// run, a touch runs that, and only the key of the keyboard sets the status.
     const char *status = "";
     const char *window = ""; ///< instead of running, it opens this window
 

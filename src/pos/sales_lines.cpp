@@ -40,7 +40,7 @@ QVariant SalesLines::data(const QModelIndex &index, int role) const {
     const int column = index.column();
     if (role == Qt::TextAlignmentRole) return alignment(column);
     if (role != Qt::DisplayRole && role != Qt::EditRole) return {};
-    if (index.row() >= m_sale.lineCount()) return {}; // the grid is just being told that it has gone
+    if (index.row() >= m_sale.lineCount()) return {}; // the line is being removed
     const SaleLine &line = m_sale.line(index.row());
     switch (column) {
     case Number: return line.number();
@@ -56,7 +56,8 @@ QVariant SalesLines::data(const QModelIndex &index, int role) const {
 Qt::ItemFlags SalesLines::flags(const QModelIndex &index) const {
     const Qt::ItemFlags flags = QAbstractTableModel::flags(index);
     if (index.column() != Kind || index.row() >= m_sale.lineCount()) return flags;
-    // A discount without its mark would be given once more by the next 促銷計算.
+    // The kind of a discount line can't be typed over, or the next 促銷計算 would give the discount once
+    // more.
     return m_sale.line(index.row()).price() < 0 ? flags : flags | Qt::ItemIsEditable;
 }
 

@@ -16,7 +16,7 @@ public:
     virtual void focusFirst() = 0;
     /// False when this isn't one of its keys.
     bool pressKey(const QString &hotKey);
-    /// For a panel in a window of its own.
+    /// Makes the panel listen for its hot keys itself, for when it stands in a window of its own.
     void ownHotKeys();
 
 signals:

@@ -85,7 +85,7 @@ CustomerSearch *SalesWindow::openSearch() {
 
 void SalesWindow::searchCustomer() { openSearch()->focusFirst(); }
 
-/// It waits behind the other panels, with what was typed into it.
+/// Opens the quick input. While another panel shows, it waits behind that with what was typed into it.
 void SalesWindow::quickInput() {
     const QString goods = specialGoods(m_desk.shop.settings, Setting::pos_quick_goods);
     if (goods.isEmpty()) return say("W預設貨品未設定，請確認!");

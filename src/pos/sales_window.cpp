@@ -42,7 +42,7 @@ SalesWindow::SalesWindow(const Desk &desk)
     const Settings &settings = desk.shop.settings;
     if (settings.is(Setting::pos_quick_input, '2')) quickInput();
     if (const QString library = roll::libraryName(settings); !library.isEmpty())
-        installedLibrary(desk.shop, library); // better told now than before a waiting customer
+        installedLibrary(desk.shop, library); // a missing library is told now, not while a customer waits
 }
 
 void SalesWindow::showTotals() {

@@ -24,8 +24,8 @@ class SaleHead;
 struct EntryRules;
 struct SalesFunction;
 
-/// The screen at the counter. It always holds one open sale. Whatever is scanned or typed arrives in its
-/// input line, the only widget that takes the focus; the status word beside it says what an entry means.
+/// The screen of the till. It always holds one open sale. Whatever is scanned or typed arrives in its input
+/// line, the only widget that takes the focus; the status word beside it says what an entry means.
 class SalesWindow : public QDialog {
     Q_OBJECT
 public:
@@ -39,7 +39,7 @@ protected:
     void changeEvent(QEvent *event) override;
     void customEvent(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void reject() override; ///< forgets what an entry was to mean; only F9 leaves the screen
+    void reject() override; ///< Esc only resets the status word; F9 leaves the screen
 
 private:
     // Layout, in sales_layout.cpp
@@ -137,7 +137,7 @@ private:
     Sale m_sale;
     CustomerDisplay m_display;
     QString m_status;
-    int m_said = 0; ///< messages so far
+    int m_said = 0; ///< counts the messages shown so far
     PaymentChoices m_choices;
     std::optional<Checkout> m_last; ///< the sale before, whose change is still being handed over
 

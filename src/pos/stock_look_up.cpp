@@ -55,13 +55,13 @@ public:
     }
 
 private:
-    /// Without a value, all of it.
+    /// Lists the stock with this value in the field; all stock for a blank value.
     void list(const QString &field, const Value &value) {
         if (value.isBlank()) return m_list->select("dgoods", {}, {}, "goodno");
         m_list->select("dgoods", field + " = ?", {value}, "goodno");
     }
 
-    /// By its code, its barcode or its maker's number. The list stays as it is for any other text.
+    /// Finds goods by their code, barcode or maker's number. The list stays as it is for any other text.
     void search() {
         Store &store = desk.shop.store;
         const QString code = m_code->text().trimmed();

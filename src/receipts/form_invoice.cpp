@@ -105,7 +105,7 @@ void makePrintable(Row &row) {
         if (row.at(i).kind() == Value::Kind::Text) row.set(i, printable(row.at(i).text()));
 }
 
-/// With rows and their letters at this part of their height.
+/// The layout with its rows and their fonts scaled down to this part of their height.
 ReportLayout withLowerRows(ReportLayout layout, double part) {
     layout.detail.height *= part;
     for (ReportItem &item : layout.detail.items) {

@@ -10,5 +10,5 @@ struct FormInvoice {
     FormInvoice(Shop &shop, const SalePaper &paper);
 };
 
-/// On the printer for forms, or with the script at its serial port. Throws what goes wrong.
+/// Prints on the printer for forms, or with the script at its serial port. Throws what goes wrong.
 void printOnForms(Shop &shop, const FormInvoice &invoice);

@@ -11,7 +11,7 @@
 #include <functional>
 
 namespace {
-/// The ministry fixes the start value of the encryption for everybody.
+/// The tax authority sets this initialisation vector for everybody.
 const QByteArray startValue = QByteArray::fromBase64("Dt8lyToo17X/XkXaQvihuA==");
 
 QString rocYear(QDate date) { return QString::number(date.year() - 1911); }
@@ -37,7 +37,7 @@ QString period(const Row &book) {
     return first.chopped(2) + "年" + first.right(2) + u'-' + last.right(2) + "月";
 }
 
-/// Prices of the shop's decimals stay whole beside those that are worked back to more of them.
+/// Enough decimals both for the shop's prices and for the net prices that are worked back from them.
 int priceDecimals(const Settings &settings) {
     return std::max(settings.number(Setting::tax_backcalc_decimals),
                     settings.number(Setting::sys_price_decimals));

@@ -16,15 +16,16 @@ struct SalePaper {
     Row seller;        ///< of company: the title of that book
     QString phone;     ///< of the shop
     bool paid = false; ///< stored; an open sale can print its lines too
-    /// A receipt printed again has its equal lines merged, the wide layout and only the balances of today.
+    /// A receipt printed again has its equal lines merged and only today's balances. It is never the slip of
+    /// `prt_slip_format`.
     bool reprint = false;
 
     /// Nothing when no such sale is stored.
     static std::optional<SalePaper> read(Shop &shop, const QString &tradeno);
-    /// Of rows in memory: the sale on the screen.
+    /// The paper of rows in memory, such as the sale on the screen.
     static SalePaper of(Shop &shop, const Row &sale, const Rows &lines);
 
-    bool hasOwnBook() const; ///< false when the book of its number is gone, and the one in use stands in
+    bool hasOwnBook() const; ///< false when the sale's own book is gone, and the book in use stands in
     QStringList invoiceNumbers() const; ///< one for each page
     QString cardDigits() const;         ///< the last four; empty when no card paid
     Decimal otherTenders() const;       ///< all but cash
@@ -37,8 +38,8 @@ QString summaryName(const Shop &shop);
 
 /// Asked with the problem when a paper fails: true to print it once more.
 using TryAgain = std::function<bool(const QString &problem)>;
-/// Prints one paper until it works or nobody wants to try again. What `again` was asked about has been told
-/// and isn't in the result.
+/// Prints one paper until it works or nobody wants to try again. A problem that `again` has shown to the user
+/// isn't repeated in the result.
 DeviceResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again);
 
 /// The same row with nothing in it, not even zeros.

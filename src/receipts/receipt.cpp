@@ -44,7 +44,7 @@ struct Amounts {
         }
         total = charge.isZero() ? sale["tamount"].number() : amount + tax;
     }
-    /// As the checkout will tax it.
+    /// The tax of the open sale with this service charge, as the checkout will work it out.
     static Decimal taxWith(Shop &shop, const SalePaper &paper, Decimal charge) {
         const SaleRules rules = SaleRules::from(shop.settings);
         Rows lines = paper.lines;

@@ -52,7 +52,7 @@ private:
         return lines;
     }
 
-    /// With the first sign of the line's kind in front.
+    /// The name, with the first character of the line's kind in front.
     static QString marked(const Row &line, const QString &name) {
         return line["okind"].isBlank() ? name : big5::padded(line["okind"].text(), 2) + name;
     }

@@ -7,7 +7,7 @@
 namespace {
 struct TenderLine {
     const char *field, *label;
-    bool whenUsed = false; ///< is printed also when its sales add up to 0
+    bool whenUsed = false; ///< printed whenever a sale used it, even if the sum is 0
     int other = 0;         ///< which of the shop's own tenders; it may have a name
 };
 constexpr TenderLine tenders[] = {{"cashpay", "收現"},
@@ -33,7 +33,7 @@ Row totalsOf(Store &store, const Condition &sales, const QString &decimals) {
     return store.readOne("SELECT " + list.join(", ") + " FROM outp o WHERE " + sales.sql, sales.values);
 }
 
-/// Goods that have no record come first, as a kind without a name.
+/// Goods that have no record come first, as a category without a name.
 Rows kindsOf(Store &store, const Condition &sales, const QString &decimals) {
     return store.read(
         "SELECT g.kindno, sum(i.tradeqty) AS [quantity:amount], sum(imul(i.saleprice, i.tradeqty, " +

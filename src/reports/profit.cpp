@@ -11,7 +11,7 @@ Criteria choice(const Criterion &codes) {
             field::check("標準成本", "lchk")};
 }
 
-/// At today's cost of the goods, not at that of the day of the sale.
+/// The profit goes by today's cost of the goods, not by that on the day of the sale.
 void addProfit(const Settings &settings, const Row &chosen, Rows &rows) {
     addFields(rows, {"totcost", "profit", "margin"});
     for (Row &row : rows) {
@@ -25,7 +25,8 @@ void addProfit(const Settings &settings, const Row &chosen, Rows &rows) {
     }
 }
 
-/// With min() among its columns, the database takes the plain ones from the first line of each goods.
+/// Because the statement has min(), SQLite takes the columns that aren't summed from the first line of each
+/// goods.
 Rows profitOfGoods(const Desk &desk, const Row &chosen, const Going &going) {
     const SoldLines lines{"i.goodno, sum(i.tradeqty) AS [tradeqty:amount], i.saleprice, "
                           "sum(i.gamount) AS [gamount:amount], i.tradedate, o.schno, min(i.id) AS [id:count]",

@@ -35,22 +35,22 @@ struct NameHash {
 struct SameName {
     bool operator()(std::string_view a, std::string_view b) const;
 };
-/// By name, in any letter case.
+/// A map whose keys are names in any letter case.
 template<class Thing>
 using NameMap = std::unordered_map<std::string_view, Thing, NameHash, SameName>;
 
 struct Table {
-    const char
-        *database; ///< "ST", "CR" or "GA": names of the old three files, kept for maintenance and exchange
+    const char *database; ///< "ST", "CR" or "GA": the group of tables, as maintenance and exchange name it
     const char *name;
     std::vector<Field> fields;
     std::vector<Index> indexes = {};
-    NameMap<int> places = {}; ///< of the fields; schema.cpp fills it
+    NameMap<int> places = {}; ///< the index of each field in `fields`; schema.cpp fills it
 
     const Field *field(std::string_view name) const;
 };
 
-/// A named selection of one table. Views named _v are edited: a header's, or the lines of the header :key.
+/// A named selection of one table. A view whose name ends in _v is edited: it holds the headers of documents,
+/// or the lines of the document whose key is :key.
 struct View {
     const char *name;
     const char *table;

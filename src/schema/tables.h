@@ -1,8 +1,8 @@
 #pragma once
 #include "schema/schema.h"
 
-/// The tables by domain. A field that no window writes still travels: takeovers, exchange with the head
-/// office and upgrades carry it from one table to the next by its name.
+/// The tables by domain. A field that no window writes is still kept: imports, upgrades and the exchange with
+/// the head office copy it by its name.
 namespace schema {
 std::vector<Table> salesTables();
 std::vector<Table> goodsTables();

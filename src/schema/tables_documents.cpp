@@ -41,13 +41,13 @@ std::vector<Table> schema::documentsTables() { return {
     N("ttradeqty2", 13, 3)
 }, {{"ipitemn", "tradeno"}, {"ipitemng", "tradeno, line_no"}, {"ipitemd", "tradedate"}, {"ipitemg", "goodno"}}},
 
-// Stocktaking headers.
+// Headers of stock counts.
 {"ST", "sgoods", {
     C("tradeno", 15), C("stno", 10), D("datadate"), C("salesno", 10), M("remark"),
     I("imaxno")                  // highest pkno of its lines
 }, {{"sgoodsn", "tradeno"}}},
 
-// Stocktaking lines.
+// Lines of stock counts.
 {"ST", "sgitem", {
     C("goodno", 20), C("stno", 10),
     N("baseqty", 13, 4),         // on the books, counted, and the difference
@@ -70,7 +70,7 @@ std::vector<Table> schema::documentsTables() { return {
     D("rdate"), C("datatime", 15), I("impmark"), C("applyno", 25),
     D("svokdate"),               // day on which it was answered
     C("oktime", 15),
-    I("ck01"),                   // carried only
+    I("ck01"),                   // only kept and copied
     I("ck02"), I("ck03"), I("ck04"), I("ck05"), I("ck06"), I("ck07"), I("ck08"), I("ck09"), I("ck10"),
     I("ck11"), I("ck12"), I("ck13"), I("ck14"), I("ck15"), I("ck16"), I("ck17"), I("ck18"), I("ck19"),
     I("ck20"), I("ck21"), I("ck22"), I("ck23"), I("ck24"), I("ck25"), I("ck26"), I("ck27"), I("ck28"),

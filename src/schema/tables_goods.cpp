@@ -46,7 +46,7 @@ std::vector<Table> schema::goodsTables() { return {
     N("promdis", 14, 4)
 }, {{"goodn", "goodno"}, {"goodbc", "gbarcode"}, {"goodna", "goodname"}, {"goodsg", "sgoodno"}, {"goodpg", "pgoodno"}, {"goodk", "kindno"}, {"goodu", "unit"}}},
 
-// One row with the last twelve digits of the shop's own EAN-13 codes.
+// One row with the last of the shop's own EAN-13 codes, without its check digit.
 {"ST", "gean13", {
     C("eanno", 12)
 }},

@@ -107,13 +107,13 @@ std::vector<Table> schema::peopleTables() { return {
     C("schno", 10)
 }, {{"tsclassd", "datadate"}}},
 
-// Address tree (city, district, road) with postal area codes.
+// Address tree (county, district, street) with postal area codes.
 {"ST", "addr", {
     C("serno", 6),
-    C("fatherno", 6),            // serno of the county of a district, or the district of a road
+    C("fatherno", 6),            // serno of the county of a district, or the district of a street
     C("name", 30),
     C("areano", 6),              // postal code
-    C("type", 4),                // 0 county or district, 1 road
+    C("type", 4),                // 0 county or district, 1 street
     C("scoop", 100)              // the house numbers that the postal code covers
 }, {{"addrn", "serno"}, {"addrf", "fatherno"}}},
 

@@ -99,9 +99,9 @@ static std::vector<Table> writtenTables() { return {
     I("taxlist")                 // 1: its invoice lists net amount and tax, although the prices include it
 }, {{"outpd", "tradedate"}, {"outpr", "recpno"}, {"outpn", "tradeno", true},
     {"outpm", "mtradeno"}, {"outpcd", "ctmno, tradedate"},
-    // Tracks come again in later years: the invoice numbers of each year by themselves.
+    // Tracks come again in later years, so invoice numbers are indexed by year.
     {"outpyr", "substr(tradedate,1,4), recpno"},
-    // All that the sums of a customer's points and prepaid money need.
+    // These two indexes hold all that is needed to add up a customer's points and prepaid money.
     {"outppt", "ctmno, outmark, addpoint, usepoint", false, "addpoint <> usepoint"},
     {"outppp", "ctmno, outmark, prepaymk, othpay2", false, "othpay2 <> 0"},
     {"outpu", "ctmno", false, "tamount <> moneypay + discount"}}}, // not settled
@@ -151,7 +151,7 @@ static std::vector<Table> writtenTables() { return {
     N("taxrate", 10, 4),         // percent
     C("gtaxmark", 10),
     N("taxamt", 14, 4),          // the line's share of the sale's tax
-    N("disprice", 14, 4),        // share of the whole-bill discount, positive
+    N("disprice", 14, 4),        // share of the discount on the whole sale, positive
     I("colormk"),
     C("sno", 40),                // serial number of the unit sold
     N("rate1", 10, 4),           // commissions: rates in percent, then amounts
@@ -208,7 +208,7 @@ static std::vector<Table> writtenTables() { return {
 
 std::vector<Table> schema::salesTables() {
     std::vector<Table> tables = writtenTables();
-    // A held sale comes back whole: its header and lines end with the fields that only sales had.
+    // A held sale must come back whole, so its header and lines also get all other fields of outp and opitem.
     const auto complete = [](Table &held, const Table &sale) {
         for (const Field &field : sale.fields)
             if (std::ranges::find(held.fields, std::string_view(field.name), &Field::name) ==

@@ -139,7 +139,7 @@ private:
         }
     }
 
-    /// With the serial number of its source, a copy would be saved over that.
+    /// A copied line loses its serial number, or it would be saved over the line that it was copied from.
     void makeCopiesNew() {
         for (int at = 0; at < std::ssize(m_grid->lines()); ++at) {
             Row line = m_grid->lines()[at];
@@ -163,7 +163,7 @@ private:
         m_grid->setLines({});
     }
 
-    /// What is on the screen belongs to the table that an import replaces.
+    /// The window closes after an import, which replaces the table that it shows.
     void importTable() {
         if (const auto imported = desk.open("addrtran"); imported && imported->on()) accept();
     }

@@ -146,7 +146,7 @@ SettingsPage callerId() {
              seriesRow(S::num_call_prefix, {"crseqno", "sveventno"})}};
 }
 
-/// The first model knows neither pounds nor ounces.
+/// The AE3-30 weighs in neither pounds nor ounces.
 bool scaleKnows(const Settings &draft, int unit) { return unit < 4 || !draft.is(S::scale_model, '0'); }
 
 SettingsPage scale() {
@@ -375,7 +375,7 @@ SettingsPage folderTransfer() {
 }
 
 void checkEInvoices(const Desk &desk, Settings &settings) {
-    // Nobody sees a slip in the masked box, and the checkout would be the first to tell.
+    // A typing mistake can't be seen in the masked box, and would otherwise show only at the checkout.
     const QString key = settings.named("cpyaeskey");
     if (!key.isEmpty() && key != desk.shop.settings.named("cpyaeskey") && proofKey(settings).isEmpty())
         desk.shop.messages.msgbox("W QR Code金鑰應為32位的0-9及A-F,更正前無法列印電子發票");

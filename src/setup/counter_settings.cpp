@@ -107,7 +107,7 @@ void addFirstCompany(Shop &shop) {
     });
 }
 
-/// The quick input has a quantity of its own.
+/// Switches the quantity window off where the quick input is on, which has its own quantity.
 void dropQuantityWindow(const Desk &, Settings &settings) {
     if (settings.is(S::pos_quick_input, '1') || settings.is(S::pos_quick_input, '2'))
         settings.set(S::pos_qty_window, false);

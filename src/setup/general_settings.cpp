@@ -10,7 +10,7 @@ using S = Setting;
 namespace {
 void chooseColour(const Desk &desk, Settings &draft) {
     const QColor inForce = formColour(desk.shop.settings);
-    QColorDialog::setCustomColor(0, theme::usualGround()); // the way back
+    QColorDialog::setCustomColor(0, theme::usualGround()); // offers the way back to the usual colour
     const QColor chosen = QColorDialog::getColor(inForce, desk.parent, "背景顏色");
     if (chosen.isValid())
         setFormColour(draft, chosen);

@@ -18,7 +18,7 @@ Rows phrasesFor(const Desk &desk, const Values &arguments) {
     return desk.shop.store.read("SELECT * FROM phrase WHERE " + condition + " ORDER BY phrasename", names);
 }
 
-/// Only those of the field's own groups.
+/// Only the phrases of the field's own groups.
 Rows phrasesOfGroup(const Desk &desk, const Values &arguments) {
     return desk.shop.store.view("phrase_sv",
                                 arguments.empty() ? QString() : arguments.back().text().trimmed());

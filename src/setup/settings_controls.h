@@ -5,7 +5,7 @@
 
 /// The serial ports 1 to 12, or none.
 SettingControl serialPort(Setting port);
-/// A printer's name, typed or chosen. Choosing one clears the `port` that would go before it.
+/// A printer's name, typed or chosen. Choosing one clears the `port` that would be used in its place.
 SettingControl printerName(Setting name, std::optional<Setting> port = {});
 /// A folder, typed or chosen.
 SettingControl folderName(SettingControl::Place place);

@@ -1,6 +1,7 @@
 #pragma once
 class WindowTable;
 
+/// The settings windows, phrases and addresses.
 void addSetupWindows(WindowTable &windows);
 
 void addGeneralSettings(WindowTable &windows);

@@ -33,7 +33,7 @@ void showOwner(RecordWindow &window) {
         form.setValue(field, ofOwner(window.shop().store, field, form.value("logno")));
 }
 
-/// The functions of the counter that the account is barred from.
+/// The functions of the till that the account is barred from.
 void limitFunctions(RecordWindow &window) {
     FieldPopupSpec popup{.name = "funlistchk",
                          .title = "權限設定視窗",

@@ -22,7 +22,7 @@ constexpr ClockKey clockKeys[] = {
     {Punch::OvertimeStart, "overtimeStart", "加班開始(&3)", "Start overtime (&3)", "開始加班", "加班開始"},
     {Punch::OvertimeEnd, "overtimeEnd", "加班結束(&4)", "End overtime (&4)", "結束加班", "加班結束"}};
 
-/// Work begins when the person is known, and ends when they press the key.
+/// Work begins when the person has been verified, but ends as soon as they press the key.
 void pressClock(const Desk &desk, const ClockKey &key) {
     Shop &shop = desk.shop;
     const QDateTime pressed = shop.clock.now();

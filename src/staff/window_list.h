@@ -2,5 +2,5 @@
 
 class WindowTable;
 
-/// Staff, shifts and accounts, and who stands at the register.
+/// Staff, shifts and accounts, and who stands at the till.
 void addStaffWindows(WindowTable &windows);

@@ -8,15 +8,17 @@ namespace schema {
 struct Field;
 }
 
-/// The value as the field keeps it; a text is read as a date or number where the field is one.
-/// Throws TableFileError when it is none or too wide.
+// Copying rows from outside into the store's tables, field by field by their names.
+
+/// The value as the field keeps it; a text is read as a date or number where the field is one. Throws
+/// TableFileError when the text is no such date or number, or the value is too wide.
 Value valueFor(const schema::Field &field, const Value &value);
 
-/// Adds rows to a table of the store, each value to the field of its name, and gives their number. What the
-/// table lacks is dropped, what the source lacks stays blank. Throws TableFileError with table, record and
-/// field when a value doesn't fit or a document number is taken. Only inside write().
+/// Adds rows to a table of the store, each value to the field of its name, and gives how many were added.
+/// What the table lacks is dropped, what the source lacks stays blank. Throws TableFileError with table,
+/// record and field when a value doesn't fit or a document number is taken. Only inside write().
 qint64 appendByName(const Rows &source, Store &store, std::string_view table);
-/// The same, unless the file was opened to be mended: then a value that doesn't fit stays blank, and of two
-/// records with one number the first is kept. `read` hears of every record.
+/// The same for a table file. If that was opened to be mended, a value that doesn't fit stays blank, and of
+/// two records with one number the first is kept. `read` is called for every record.
 qint64 appendByName(TableFile &source, Store &store, std::string_view table,
                     const std::function<void()> &read = {});

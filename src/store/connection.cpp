@@ -30,7 +30,7 @@ QString explained(int code, bool shared) {
         return text("資料檔已損壞,請由備份還原", "The data are damaged, please restore a backup");
     case SQLITE_CONSTRAINT:
         return text("資料重複或不完整,請檢查", "The data are there already or incomplete");
-    case SQLITE_PROTOCOL: // of a table that lies on a server
+    case SQLITE_PROTOCOL: // the SQL Server failed, for a table that lies there
         return text("通道無法建立,請重新進入", "The connection can not be established, please re-enter");
     default: return text("資料庫無法完成此動作", "The database couldn't do it");
     }
@@ -53,14 +53,14 @@ Connection::Connection(const QString &file, std::function<void(bool)> waiting)
     requireFitDrive(QFileInfo(file).path());
     const int opened = sqlite3_open_v2(file.toUtf8(), &m_db,
                                        SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI, nullptr);
-    // A file without write access opens too, for reading: the first sale would find out.
+    // SQLite opens a write-protected file for reading. Refuse it now, not at the first sale.
     if (opened != SQLITE_OK || sqlite3_db_readonly(m_db, "main")) {
         sqlite3_close(m_db);
         throw StoreError(opened ? opened : SQLITE_READONLY, file, m_shared);
     }
     sqlite3_extended_result_codes(m_db, 1);
     sqlite3_busy_handler(m_db, nap, this);
-    // A misspelt "column" is an error, not a text.
+    // A misspelt column name in double quotes must be an error; SQLite would take it for a text.
     sqlite3_db_config(m_db, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
     addFunctions(m_db);
     try {
@@ -114,7 +114,7 @@ void Connection::patiently(bool commits, const std::function<void()> &statement)
 StoreError Connection::lastError(const QString &where) const {
     int code = sqlite3_extended_errcode(m_db);
     const QString reason = QString::fromUtf8(sqlite3_errmsg(m_db));
-    // A quota or the largest size of a file is a full disk to its user.
+    // To the user, a quota or a limit on the size of files is a full disk.
     int cause = 0;
     sqlite3_file_control(m_db, "main", SQLITE_FCNTL_LAST_ERRNO, &cause);
     if (code == SQLITE_IOERR_WRITE && (cause == EFBIG || cause == EDQUOT)) code = SQLITE_FULL;

@@ -14,7 +14,7 @@ public:
     bool isShared() const { return m_shared; }
 
     /// Runs a statement that may have to wait for a lock. After a second it waits outside of SQLite, where
-    /// `waiting` can safely keep the screen alive, and then runs it again.
+    /// `waiting` can safely keep the screen alive, and then runs the statement again.
     void patiently(bool commits, const std::function<void()> &statement);
     StoreError lastError(const QString &where) const;
 

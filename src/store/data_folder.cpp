@@ -80,15 +80,16 @@ private:
 };
 
 void copyFile(const QString &from, const QString &to, const std::function<bool()> &goesOn) {
-    // Reading an open database as a plain file would take its locks away.
+    // SQLite has to copy a database: closing it as a plain file would release this process's locks on it.
     if (from.endsWith(".db")) {
-        const QString unlocked = uriOf(to, "nolock=1"); // nobody else knows the file, and SMB would hang
+        // Nobody else knows the new file, so it needs no lock, which would hang on SMB.
+        const QString unlocked = uriOf(to, "nolock=1");
         Database(from).run(QString("VACUUM INTO '%1'").arg(QString(unlocked).replace('\'', "''")), goesOn);
         Database copy(unlocked);
         const QString state = copy.run("PRAGMA quick_check", goesOn);
         if (state != "ok") fail(to, state);
-        // Each copy gets a mark of its own, or the journal of one would pass for that of another. This write
-        // also brings all of the file onto the disk, which VACUUM INTO leaves to the system's leisure.
+        // Each copy gets an id of its own, so that a journal can be matched with its database. This write
+        // also flushes the whole file to the disk, which VACUUM INTO doesn't.
         copy.run(QString("PRAGMA application_id=%1").arg(QRandomGenerator::global()->bounded(1, INT_MAX)));
         return;
     }
@@ -121,7 +122,7 @@ void copyDataFolder(const QString &from, const QString &to, const Going &going) 
 
 void replaceDataFolder(const QString &from, const QString &to, const Going &going) {
     const QString fresh = QDir(to).filePath("new");
-    QDir(fresh).removeRecursively(); // of a run that was killed
+    QDir(fresh).removeRecursively(); // left over from a run that was killed
     copyDataFolder(from, fresh, going);
     for (const QString &name : QDir(to).entryList(QDir::Files | QDir::Hidden))
         if (!QFile::remove(QDir(to).filePath(name)))
@@ -161,7 +162,7 @@ bool onSameDisk(const QString &folder, const QString &other) {
 }
 
 QString untouched(const QString &database) {
-    // The save of a station that died there has to be undone first.
+    // A journal means that a station died in a save. SQLite must be free to undo that save first.
     if (QFileInfo(database + "-journal").size() > 0) return database;
     return uriOf(database, "immutable=1");
 }

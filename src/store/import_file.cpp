@@ -31,7 +31,7 @@ QString textOf(const QString &name) {
         refuseFile(name, text("第%1行有無法辨識的字,請另存新檔並選擇 UTF-8 編碼",
                               "line %1 has a character that can't be read: save the file again as UTF-8")
                              .arg(QStringView(all).first(bad).count(u'\n') + 1));
-    if (all.endsWith(u'\x1A')) all.chop(1); // old programs mark the end of a file so
+    if (all.endsWith(u'\x1A')) all.chop(1); // some programs end a text file with Ctrl+Z
     return all;
 }
 
@@ -72,8 +72,8 @@ bool readText(const QString &file, const FileFormat &format, const Lines &take) 
     return true;
 }
 
-/// Year first, of either calendar, with separators or without; a time of day behind it doesn't count. A year
-/// below 32 is none: it may be the day or the month of another order.
+/// Reads a date that begins with the year, of either calendar, with or without separators. A time of day
+/// after it is ignored. A year below 32 is refused: it may be the day or month of a date in another order.
 std::optional<QDate> dateIn(const QString &cell) {
     static const QRegularExpression empty("^[-/. 0]*$");
     static const QRegularExpression form(

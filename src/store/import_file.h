@@ -5,6 +5,8 @@
 #include <QStringList>
 #include <vector>
 
+// Reading the text files and spreadsheets that users import.
+
 /// What is wrong with a file from outside, in words for the user.
 class ImportError : public std::runtime_error {
 public:
@@ -29,7 +31,8 @@ struct FileLine {
 
     /// Columns count from 0. One that the line doesn't have is empty.
     QString text(int column) const { return cells.value(column); }
-    /// As this field holds it. A text is cut to the field's width; a bad number or date is refused.
+    /// The cell's value as this field holds it. A text is cut to the field's width; a bad number or date is
+    /// refused.
     Value value(int column, const schema::Field &field) const;
     /// The same for a key, which is refused when it is blank or too wide.
     QString code(int column, const schema::Field &field) const;
@@ -37,7 +40,7 @@ struct FileLine {
     [[noreturn]] void refuse(int column, const QString &reason) const;
 };
 
-/// Hands over the lines of a file in their order, but for blank ones. Texts may be Big5 or UTF-8. Throws an
+/// Hands over the lines of a file in their order, except blank ones. Texts may be Big5 or UTF-8. Throws an
 /// ImportError when the file can't be read or has no line to hand over. False when `going` stopped it.
 bool readImportFile(const QString &file, const FileFormat &format,
                     const std::function<void(const FileLine &)> &take, const Going &going = {});

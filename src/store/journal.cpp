@@ -34,7 +34,8 @@ std::optional<QByteArray> headerBefore(QFile &journal) {
 }
 
 bool belongTogether(const QByteArray &header, QFile &journal) {
-    if (!header.startsWith("SQLite format 3")) return true; // no backup: only the journal can mend this
+    // The header is torn, so this is no restored backup, and only the journal can mend it.
+    if (!header.startsWith("SQLite format 3")) return true;
     const quint32 changes = numberAt(header, changeCounter);
     const quint32 pages = numberAt(bytesAt(journal, 0, headerSize), pagesBefore);
     if (pages == 0) return changes <= 1; // the save that made the database

@@ -11,7 +11,7 @@
 #include <unistd.h>
 
 namespace {
-using Time = std::chrono::system_clock; // it goes on while the machine sleeps
+using Time = std::chrono::system_clock; // unlike the steady clock, it goes on while the machine sleeps
 
 [[noreturn]] void refuseAccess(const QString &path) {
     throw StoreError(SQLITE_CANTOPEN, path + ": " + QString::fromLocal8Bit(std::strerror(errno)));
@@ -70,7 +70,7 @@ bool Presence::beAlone() {
     if (!lock(m_file, F_WRLCK)) return false;
     m_state = AllAlone;
     const QByteArray mark = QUuid::createUuid().toByteArray();
-    // On a full disk the mark stays as it was: maintenance is what makes room there.
+    // On a full disk the old mark stays. That must not stop the maintenance, which may be what makes room.
     if (pwrite(m_file, mark.constData(), size_t(mark.size()), 0) > 0) fsync(m_file);
     m_maintenance = lastMaintenance();
     return true;

@@ -3,8 +3,8 @@
 #include <chrono>
 #include <functional>
 
-/// Who is in the data folder? Every station stays here as long as it runs, and maintenance wants to be alone.
-/// A station that dies leaves at once.
+/// The lock that tells which stations are in the data folder. Every station shares it as long as it runs;
+/// maintenance takes it alone. A station that dies loses it at once.
 class Presence {
 public:
     /// Throws StoreError when the folder can't be written.
@@ -12,19 +12,20 @@ public:
     ~Presence();
     Presence(const Presence &) = delete;
 
-    /// Comes in beside the others. False while a station is here alone.
+    /// Enters beside the other stations. False while one of them is here alone.
     bool enter();
-    /// The same at a station's start. Whoever finds nobody else runs `first`; stations that start meanwhile
-    /// wait for its end.
+    /// Enters at a station's start. A station that finds no other runs `first`; those that start meanwhile
+    /// wait until that has ended.
     bool arrive(const std::function<void()> &first);
-    /// False while others are here; whoever was in stays in.
+    /// Takes the folder for this station alone. False while others are here; a station that had entered then
+    /// stays in.
     bool beAlone();
     void leave();
     bool othersAreHere() const;
 
-    /// A file server forgets a station that it hasn't heard of for 90 seconds, and then lets maintenance in.
-    /// This comes in again, for the next write. Throws std::runtime_error, in words for the user, while
-    /// maintenance runs and ever after it has run.
+    /// Takes the lock again before a write: a file server forgets a station that it hasn't heard from for 90
+    /// seconds, and then lets maintenance in. Throws std::runtime_error, in words for the user, while
+    /// maintenance runs, and from then on.
     void confirm();
     /// How long confirm() relies on its last answer.
     std::chrono::seconds trusted{20};
@@ -35,11 +36,11 @@ private:
     const QString m_path;
     int m_file;
     enum { Outside, Inside, AllAlone } m_state = Outside;
-    QByteArray m_maintenance; ///< the mark of the last one that this station knows of
+    QByteArray m_maintenance; ///< the mark that the last maintenance left in the lock file
     std::chrono::system_clock::time_point m_confirmed;
 };
 
-/// Alone for as long as this lives, then among the others again. Converts to false when others were here.
+/// Keeps the other stations out for as long as it lives. Converts to false when others were here.
 class Alone {
 public:
     explicit Alone(Presence &presence) : m_presence(presence), m_alone(presence.beAlone()) {}

@@ -15,7 +15,8 @@ public:
     /// missing one would empty that field of a record that is replaced.
     FileFormat format(FileFormat::Kind kind) const;
 
-    /// Gives the key, or nothing for a record that was left alone. Only inside write().
+    /// Stores one line and gives its key; nothing when an existing record was left alone. Only inside
+    /// write().
     std::optional<QString> take(const FileLine &line);
 
 private:

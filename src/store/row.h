@@ -8,7 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
-/// One value of a table or a statement. It remembers what it is and reads as any of them.
+/// One value of a table or a statement. It knows its kind, and can be read as a text, a number or a date.
 class Value {
 public:
     /// A calculated column may be a count or a sum of Decimal units. Where the statement doesn't show which,
@@ -73,7 +73,7 @@ public:
     Row(std::shared_ptr<const Columns> columns, QList<Value> values)
         : m_columns(std::move(columns))
         , m_values(std::move(values)) {}
-    /// A free row of name and value pairs, for reports and exchange.
+    /// A row that belongs to no table, made of names and values.
     Row(std::initializer_list<std::pair<const char *, Value>> pairs);
 
     explicit operator bool() const { return m_columns != nullptr; }
@@ -88,7 +88,7 @@ public:
     int find(std::string_view name) const { return m_columns ? m_columns->find(name) : -1; }
     /// Takes the values of all columns that both rows have, the record number aside.
     void take(const Row &other);
-    /// For rows of the same columns.
+    /// Compares the values only, so both rows must have the same columns.
     friend bool operator==(const Row &a, const Row &b) { return a.m_values == b.m_values; }
 
 private:

@@ -2,7 +2,7 @@
 #include "store/row.h"
 #include <QHash>
 
-// Working with rows in memory, for what one statement can't say.
+// Working with rows in memory, where one SQL statement can't do the job.
 
 using Names = std::vector<std::string>;
 
@@ -19,8 +19,8 @@ void removeFields(Rows &rows, const Names &names);
 void blankRepeats(Rows &rows, std::string_view key, const Names &fields);
 
 Decimal sumOf(const Rows &rows, std::string_view field);
-/// By the first field, then by the next. Texts come in the order of the store's own lists, a name that begins
-/// with '-' sorts largest first, and equal rows keep their order.
+/// Sorts by the first field, then by the next. Texts come in the order of the store's own lists, a field name
+/// that begins with '-' sorts largest first, and equal rows keep their order.
 void sortRows(Rows &rows, const Names &fields);
 
 /// One row for each key. It is the first row that came with this key, with the `summed` fields added up.

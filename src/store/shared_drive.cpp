@@ -9,7 +9,8 @@
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 
-/// A journal's size tells whether a station died in a save: it must be the server's, not a remembered one.
+/// A journal's size tells whether a station died in a save, so it must come from the server, not from a
+/// cache.
 static int freshStat(const char *path, struct stat *facts) {
     struct statx fresh;
     if (QByteArrayView(path).endsWith("-journal"))

@@ -47,8 +47,8 @@ void put(QStringList &row, int column, QString cell) {
     row[column] = std::move(cell);
 }
 
-/// Ends the process when it has grown too much since the first call. A limit of the system would not do:
-/// FreeXL keeps quiet about memory that it didn't get.
+/// Ends the process when its memory has grown too much since the first call. A limit set by the system would
+/// not do: FreeXL doesn't report memory that it failed to get.
 void watchGrowth(int = 0) {
     constexpr long mostKilobytes = 150'000; // 4 million cells with their texts
     rusage used;
@@ -155,7 +155,7 @@ private:
         return row;
     }
 
-    /// The value of a cell, or the pieces of a text. Formulas and how it is read aloud are no part of it.
+    /// The value of a cell, or the joined pieces of a text, without formulas and phonetic hints.
     static QString contentOf(QXmlStreamReader &xml) {
         QString content;
         for (int depth = 1; depth > 0 && !xml.atEnd();) {

@@ -4,6 +4,8 @@
 #include <QStringList>
 #include <vector>
 
+// Reading and writing spreadsheets.
+
 /// The first sheet of an .xls or .xlsx file, row by row, as texts: numbers as "1234.5", dates as
 /// 2026-12-26. A row ends with its last filled cell, at the latest with the 256th. False when it was stopped.
 /// Throws ImportError.
@@ -20,8 +22,8 @@ struct CellLook {
     bool bold = false, italic = false;
     bool centred = false, wrapped = false, atTop = false;
     int edges = 0;
-    bool heavy = false; ///< the edges above and below
-    bool date = false;  ///< a Date is written as one
+    bool heavy = false; ///< the edges above and below are thick
+    bool date = false;  ///< a Date is written as a date, not as text
 
     auto operator<=>(const CellLook &) const = default;
 };
@@ -31,7 +33,7 @@ struct SheetCell {
     Value value;
     int decimals = 0;
     bool bold = false;
-    bool right = false; ///< a text above numbers
+    bool right = false; ///< aligns a text on the right, as a title above numbers
     CellLook look = {};
 };
 

@@ -78,7 +78,7 @@ void addCells(lxw_workbook *book, const Sheet &sheet) {
     }
 }
 
-/// Its texts come from the cells: one handed over directly could be read as a formula.
+/// The chart takes its texts from cells: a text handed to it directly could be read as a formula.
 void addChart(lxw_workbook *book, const SheetChart &figures) {
     static constexpr lxw_chart_type types[] = {LXW_CHART_COLUMN, LXW_CHART_BAR, LXW_CHART_LINE, LXW_CHART_PIE,
                                                LXW_CHART_AREA};

@@ -23,12 +23,12 @@ public:
         if (slices.date.isEmpty()) return;
         const QString last = slices.last.isValid() ? Value(slices.last).text() : "9999";
         m_lastDay = ask("SELECT max(%2) FROM %1 WHERE %2 <= ?", {last}).text();
-        // Only one lower bound: of two, the database may seek by the weaker and walk through all earlier
-        // days.
+        // The statement has only one lower bound. Given two, the database may seek by the weaker one and walk
+        // through all earlier days.
         m_firstDay = ask("SELECT min(%2) FROM %1 WHERE %2 >= ?", {m_day.isEmpty() ? "0" : m_day}).date();
     }
 
-    /// About `size` records; nothing when all are through.
+    /// The next slice, of about `size` records; nothing after the last one.
     std::optional<Slice> next(qint64 size) {
         if (m_ended) return {};
         if (m_slices.date.isEmpty()) return ofTable(size);
@@ -80,7 +80,7 @@ private:
         return slice;
     }
 
-    /// A text that sorts behind this day and before the next one.
+    /// A text that sorts after this day and before the next one.
     static QString behind(const QString &day) { return day + '!'; }
 
     Store &m_store;
@@ -110,7 +110,7 @@ bool readInSlices(Store &store, const Slices &slices, const QString &sql, const 
         QElapsedTimer timer;
         timer.start();
         const Rows rows = store.read(QString(sql).replace(mark, '(' + slice->condition + ')'), all);
-        // The limit is for records that cost nothing, behind which costly ones may follow.
+        // A slice grows only slowly: costly records may follow those that cost nothing.
         const double factor = std::clamp(sliceTime / double(timer.nsecsElapsed() + 1), 0.25, 2.0);
         size = std::clamp(qint64(double(size) * factor), qint64(20), qint64(20000));
         for (const Row &row : rows) each(row);

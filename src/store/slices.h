@@ -2,6 +2,8 @@
 #include "base/going.h"
 #include "store/store.h"
 
+// Long reads in short steps, between which other stations can save.
+
 /// The records that a long read goes through: those of some days, or a whole table.
 struct Slices {
     QString table;

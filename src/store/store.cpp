@@ -122,7 +122,7 @@ void bindOne(sqlite3_stmt *statement, int place, const Value &value) {
     } else if (value.kind() == Value::Kind::Integer) {
         sqlite3_bind_int64(statement, place, value.integer());
     } else if (const QString text = value.text(); text.isEmpty()) {
-        sqlite3_bind_text(statement, place, "", 0, SQLITE_STATIC); // never null: that would be no text at all
+        sqlite3_bind_text(statement, place, "", 0, SQLITE_STATIC); // SQLite would bind a null pointer as NULL
     } else {
         const QByteArray bytes = text.toUtf8();
         sqlite3_bind_text(statement, place, bytes.constData(), int(bytes.size()), SQLITE_TRANSIENT);
@@ -150,8 +150,8 @@ QString sqlType(const schema::Field &field) {
     }
 }
 
-/// Changes whenever a table, field or index is added, so that a start needn't compare them all. The same on
-/// every machine, which qHash() isn't.
+/// A number that changes whenever a table, field or index is added, so that a start needn't compare them all.
+/// It is the same on every machine, which qHash() isn't.
 int versionOf(std::span<const schema::Table> tables) {
     quint64 hash = 1;
     const auto add = [&](const char *text) { hash = hash * 31 + schema::NameHash()(text); };
@@ -190,7 +190,7 @@ void Store::recover(const StoreError &error) {
     const bool idle = sqlite3_get_autocommit(db()) && sqlite3_txn_state(db(), nullptr) == SQLITE_TXN_NONE;
     const bool suspect = error.damaged() || (error.code & 0xFF) == SQLITE_IOERR;
     if (!suspect || !idle || writing() || m_lent || m_recovering) throw error;
-    if (!QFile::exists(m_file)) throw error; // it must not come back empty
+    if (!QFile::exists(m_file)) throw error; // opening would make a new, empty file
     const QScopedValueRollback recovering(m_recovering, true);
     auto fresh = std::make_unique<Connection>(m_file, m_hooks.waiting);
     m_statements.clear();
@@ -348,8 +348,8 @@ Value Store::readValue(const QString &sql, const Values &values) {
 void Store::write(const std::function<void()> &change) {
     if (m_writing) return writeInside(change);
     if (m_hooks.beforeWrite) m_hooks.beforeWrite();
-    // Virtual tables stand for a server's, which may be slow: the tills must not wait for it. With them the
-    // file is locked only when a statement needs it.
+    // Virtual tables stand for tables on a SQL Server, which may be slow, and the tills must not wait for it.
+    // So with them the file is locked only when a statement needs it.
     const bool remote =
         m_lent && readOne("SELECT name FROM temp.sqlite_master WHERE sql LIKE 'CREATE VIRTUAL%'");
     read(remote ? "BEGIN" : "BEGIN IMMEDIATE");
@@ -384,7 +384,8 @@ void Store::writeInside(const std::function<void()> &change) {
     }
 }
 
-/// Whoever catches an error that ended the transaction must not go on: each change would be stored by itself.
+/// Throws when an earlier error has ended the transaction. Code that caught the error and went on would have
+/// each change stored by itself.
 void Store::requireTransaction() const {
     if (sqlite3_get_autocommit(db())) throw StoreError(SQLITE_IOERR, "the transaction was undone");
 }

@@ -10,7 +10,7 @@ class Connection;
 struct sqlite3;
 struct sqlite3_stmt;
 
-/// What the database refused. what() has words() and then the technical reason.
+/// An error of the database. what() has words() and then the technical reason.
 class StoreError : public std::runtime_error {
 public:
     StoreError(int code, const QString &text,
@@ -38,16 +38,16 @@ struct StoreHooks {
     /// Called with true ten times a second while another station has kept this one waiting for more than a
     /// second, and with false when that is over. It may read, but not write.
     std::function<void(bool)> waiting = {};
-    std::function<void()> beforeWrite = {}; ///< throws to refuse it
+    std::function<void()> beforeWrite = {}; ///< may throw to refuse the write
 };
 
 /// The one file that holds all tables. Reads are short and complete; writes happen in write().
 ///
-/// Statements are SQL with ? for every value. Number fields hold Decimal units: "price > ?" and
-/// "sum(price - cost) > ?" take 100 as a hundred dollars, "price > 100" throws, and against a quotient, a
-/// CASE or a subquery only a Decimal is right. A count and a sum of fields read as what they are; any other
-/// calculated column says what it is, as [name:count] or [name:amount]. Quantities and prices are amounts,
-/// too.
+/// Statements are SQL with ? for every value. Number fields hold Decimal units (hundred-thousandths): "price
+/// > ?" and "sum(price - cost) > ?" take 100 as a hundred dollars, "price > 100" throws, and against a
+/// quotient, a CASE or a subquery only a Decimal is right. A count and a sum of fields read as what they are;
+/// any other calculated column says what it is, as [name:count] or [name:amount]. Quantities and prices are
+/// amounts, too.
 class Store {
 public:
     /// Opens the file and makes it, with all its tables, when it doesn't exist.
@@ -63,12 +63,13 @@ public:
     Row readOne(const QString &sql, const Values &values = {});
     /// The first value of the result, or a blank one.
     Value readValue(const QString &sql, const Values &values = {});
-    /// For a statement whose numbers are not Decimal units: nothing in it needs declaring or binding.
+    /// Reads a statement whose numbers are not Decimal units, so that no calculated column needs declaring.
     Rows readPlain(const QString &sql);
-    /// For results that should not stand in memory whole: return false to stop. Don't call the store inside.
+    /// Reads row by row, for results too large for memory. `each` gives false to stop, and must not use the
+    /// store.
     void readEach(const QString &sql, const Values &values, const std::function<bool(const Row &)> &each);
 
-    /// Several reads under one lock, which on a shared drive costs what one of them does. Other stations
+    /// Runs several reads under one lock, which on a shared drive is as fast as a single read. Other stations
     /// can't save meanwhile: no questions, no devices and no write() inside.
     void readTogether(const std::function<void()> &reads);
 
@@ -87,8 +88,8 @@ public:
     Rows view(std::string_view name, const Value &key = {});
     /// The record with this key, or an empty row.
     Row find(std::string_view table, std::string_view key, const Value &value);
-    /// Gives the record number. Texts are cut to their width, missing fields stay blank. A field that the
-    /// table lacks throws; appendByName() copies what fits.
+    /// Adds a record and gives its record number, the field `id`. Texts are cut to their width, missing
+    /// fields stay blank. A field that the table lacks throws; appendByName() copies what fits.
     qint64 insert(std::string_view table, const Row &row);
     qint64 insert(const schema::Table &table, const Row &row);
     /// Writes the fields that differ. Throws StaleRecord when one of them, or the record, changed meanwhile.
@@ -101,7 +102,8 @@ public:
 
     /// Creates missing tables, fields and indexes.
     void build();
-    /// For who adds functions or views to the connection, which from then on is never opened anew.
+    /// For code that adds functions or views to the connection. From then on the store never reopens its file
+    /// after an error, which would lose them.
     sqlite3 *handle();
 
 private:
@@ -121,10 +123,10 @@ private:
     std::span<const schema::Table> m_tables;
     const StoreHooks m_hooks;
     std::unique_ptr<Connection> m_connection; ///< outlives the statements
-    bool m_lent = false;                      ///< see handle()
+    bool m_lent = false;                      ///< handle() has been called
     bool m_recovering = false;
     bool m_writing = false;
     std::map<QString, std::unique_ptr<Statement>> m_statements;
-    std::map<const schema::Table *, QString> m_inserts; ///< their SQL
+    std::map<const schema::Table *, QString> m_inserts; ///< the INSERT statement of each table
     mutable std::map<std::string, std::shared_ptr<const Columns>, std::less<>> m_blank;
 };

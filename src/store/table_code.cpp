@@ -69,7 +69,8 @@ public:
             const int width = quint8(m_table.at(at + 16));
             for (qint64 i = 0; i < m_count && width > 0; ++i) {
                 const qint64 record = start + i * length;
-                // A deleted record may be recalled, but it is no reason to refuse the table.
+                // A deleted record is converted too, since it may be undeleted, but it is no reason to refuse
+                // the table.
                 if (convertField(conversion, m_table.at(at + 11), record + offset, width) ||
                     m_table.at(record) == '*')
                     continue;

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 namespace {
-constexpr int descriptorSize = 32, backlink = 263; ///< the room for the database's name behind the fields
+constexpr int descriptorSize = 32, backlink = 263; ///< the room for the database's name after the fields
 constexpr int memoBlock = 64;
 constexpr char bigFive = 0x78;
 
@@ -149,7 +149,7 @@ TableFile::TableFile(const QString &path, std::function<void(const Blemish &)> m
         mend({}, "欄位定義損壞", "此表沒有資料");
     } else {
         m_count = (m_file.size() - m_start) / m_length;
-        // What lies behind the end mark is left over from records that were removed.
+        // What lies after the end mark is left over from records that were removed.
         if (m_count > stated && m_file.seek(m_start + stated * m_length) && m_file.read(1) == "\x1A")
             m_count = stated;
         if (m_count > stated)
@@ -168,7 +168,7 @@ bool TableFile::readFields() {
         char *descriptor = m_names.data() + i;
         const char kind = descriptor[11];
         const int width = quint8(descriptor[16]), decimals = quint8(descriptor[17]);
-        descriptor[11] = '\0'; // the kind stands right behind the longest name
+        descriptor[11] = '\0'; // the kind stands right after the longest name
         std::transform(descriptor, descriptor + 11, descriptor,
                        [](unsigned char c) { return std::tolower(c); });
         if (at + width > m_length || (kind == 'I' && width != 4)) return false;
@@ -184,7 +184,7 @@ bool TableFile::readFields() {
     return !m_fields.empty();
 }
 
-/// The memo file lies beside the table; old programs write names in any letter case.
+/// The memo file lies beside the table; its name may be in any letter case.
 void TableFile::openMemos() {
     const QFileInfo table(path());
     m_memo.setFileName(findFile(table.dir(), table.completeBaseName() + ".fpt"));
@@ -238,7 +238,7 @@ Value TableFile::number(std::string_view field, QByteArrayView bytes) {
     if (const double large = text.toDouble(&exponent); exponent && text.contains(u'E', Qt::CaseInsensitive))
         if (const auto number = Decimal::parse(QString::number(large, 'f', Decimal::places))) return *number;
     if (text.startsWith(u'*')) remark(field, "數字早已溢位 (" + text + ')', "改為 0");
-    // More digits than the shop's numbers have: the reader may want them as text.
+    // A number with more digits than a Decimal holds is given as text.
     return text.isEmpty() || text.startsWith(u'*') ? Value(0) : Value(text);
 }
 

@@ -2,6 +2,8 @@
 #include "store/store.h"
 #include <QFile>
 
+// Table files: the .DBF files in which data come from, and go to, other programs.
+
 /// What is wrong with a table file, in words for its user.
 class TableFileError : public std::runtime_error {
 public:
@@ -22,7 +24,8 @@ struct Blemish {
 /// Deleted records are skipped. Fields of kinds that the shop doesn't have (pictures, yes/no) are left out.
 class TableFile {
 public:
-    /// With `mended` it gives whatever is readable and tells of the rest; without, a damaged file throws.
+    /// With a `mended` function, a damaged file gives whatever is readable, and the function hears of each
+    /// blemish. Without one, a damaged file throws.
     explicit TableFile(const QString &path, std::function<void(const Blemish &)> mended = {});
 
     QString path() const { return m_file.fileName(); }
@@ -32,9 +35,10 @@ public:
 
     qint64 livingCount();
 
-    /// Tells of a blemish in the record that is being read. Throws TableFileError where nobody listens.
+    /// Reports a blemish in the record that is being read. Throws TableFileError when there is no `mended`
+    /// function.
     void mend(std::string_view field, const QString &problem, const QString &remedy);
-    /// The same for what is no reason to refuse a file.
+    /// The same for a blemish that is no reason to refuse the file: it never throws.
     void remark(std::string_view field, const QString &problem, const QString &remedy);
 
     /// Return false to stop.
@@ -72,6 +76,6 @@ void writeTableFile(const QString &path, const std::vector<schema::Field> &field
 /// where they stand and left over ones marked deleted. For tables without memo fields.
 void refillTableFile(const QString &path, const Rows &rows);
 
-/// Leaves the first record of each value of the field, in the order of the values, and takes deleted ones
-/// out. Gives the number of living records that went.
+/// Keeps only the first record for each value of the field, in the order of the values, and drops deleted
+/// records. Gives the number of duplicates that were removed.
 qint64 keepFirstOfEach(const QString &path, std::string_view field);

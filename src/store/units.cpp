@@ -6,8 +6,8 @@
 using schema::Type;
 
 namespace {
-/// Names, numbers and signs in lower case. Every parameter has its number, "?3"; a field has lost the table
-/// before it, and a quoted text its content.
+/// Splits a statement into names, numbers and operators, in lower case. Every parameter gets its number,
+/// "?3"; a field loses the table before it, and a quoted text its content.
 QStringList wordsOf(const QString &sql) {
     static const QRegularExpression piece(R"('[^']*'|\[[^\]]*\]|\?\d*|[\w.]+|[<>=!|]+|\S)");
     QStringList words;
@@ -150,7 +150,8 @@ QStringList Units::partnerOf(qsizetype operand) const {
     return insertedField(operand);
 }
 
-/// Of a value that stands by itself in "INSERT INTO goods (goodno, listprice) VALUES (?, ?)".
+/// The field that a value goes into, where it stands by itself in "INSERT INTO goods (goodno, listprice)
+/// VALUES (?, ?)".
 QStringList Units::insertedField(qsizetype operand) const {
     const qsizetype values = m_words.indexOf(u"values"), into = m_words.indexOf(u"into");
     if (into < 0 || values < 0 || operand < values || m_words.value(into + 2) != u"(") return {};

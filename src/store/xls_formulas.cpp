@@ -3,7 +3,7 @@
 #include <QtEndian>
 
 namespace {
-/// 0 beyond the end.
+/// The number at this place in the bytes; 0 beyond their end.
 template<class Number>
 Number numberAt(const QByteArray &bytes, qint64 at) {
     return at + qint64(sizeof(Number)) <= bytes.size() ? qFromLittleEndian<Number>(bytes.constData() + at)
@@ -63,7 +63,8 @@ QByteArray workbookOf(const QByteArray &xls) {
     return {};
 }
 
-/// A text comes in the next record. Calc may save 0 in place of a text, so 0 is given as an empty cell.
+/// The saved result of a formula; a text follows in the next record. LibreOffice may save 0 in place of a
+/// text, so 0 is given as an empty cell.
 std::variant<double, QString> resultIn(const QByteArray &formula) {
     enum Kind { Text, Truth, Error, Empty };
     if (numberAt<quint64>(formula, 6) == 0) return QString();

@@ -33,7 +33,7 @@ struct Ordering {
         return source.findOrBlank("tsmenu", {{"tsmno", menu}})["tsmname"].text();
     }
     Row goodsOf(const Row &of) const {
-        // Only the tax marks are wanted, and a restaurant's server need have no goods table.
+        // Only the tax marks are wanted, and a restaurant's server needn't have a goods table.
         return of["goodno"].isBlank() ? Row() : host.local().find("goods", {{"goodno", of["goodno"]}});
     }
 
@@ -103,7 +103,7 @@ struct Ordering {
         addPairing(sale, pairing, partner, discount);
     }
 
-    /// They are numbered on from the last line that is no discount.
+    /// The items of a set meal are numbered on from the last line that is no discount.
     void addSetItems() {
         Decimal number;
         for (const SaleLine &line : sale.lines())
@@ -147,7 +147,8 @@ struct Ordering {
     }
 };
 
-/// The place of the line that bears the price: for an item of a set meal that of the meal, or -1.
+/// The index of the line that bears the price. For an item of a set meal that is the meal's line, or -1 when
+/// it is gone.
 int mainLineOf(const Sale &sale, int at) {
     if (!sale.line(at).isAttached()) return at;
     for (int other = 0; other < sale.lineCount(); ++other)

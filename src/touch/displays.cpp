@@ -9,7 +9,7 @@ using displayText::wide;
 
 QString blanks(qsizetype count) { return QString(std::max<qsizetype>(count, 0), u' '); }
 
-/// On the right of so many places. A number that doesn't fit shows stars: a cut one would be wrong.
+/// The number right-aligned in so many places. One that doesn't fit shows stars: a cut one would be wrong.
 QString inPlaces(const QString &number, int places) {
     return number.size() > places ? QString(places, u'*') : number.rightJustified(places);
 }

@@ -18,7 +18,7 @@ struct PoleLayout {
 
     /// The two usual displays: 30 bytes with the goods' name, or 20 letters.
     static PoleLayout usual(bool withName);
-    /// By the counter's numbers: '0' 30 bytes, '1' 20 characters, '2' LED.
+    /// With the models numbered as for the sales screen: '0' 30 bytes, '1' 20 characters, '2' LED.
     static PoleLayout ofModel(const Settings &settings, Setting on, Setting model,
                               Setting ledContent = Setting::disp_disp8_content);
     /// `mode` is '0' for the goods' names, '1' for letters, '2' for the LED.
@@ -31,7 +31,7 @@ QByteArray poleBytes(const PoleLayout &layout, const SaleRules &rules, const Dis
 /// What the second screen gets after a touch.
 struct ScreenFeed {
     bool head = false, lines = false;
-    bool withRemark = false;  ///< behind the name in the head
+    bool withRemark = false;  ///< after the name in the head
     bool countsLines = false; ///< in place of the tally's count
     bool member = false;      ///< the customer's details and the lines' time units
 };

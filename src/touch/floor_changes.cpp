@@ -48,7 +48,7 @@ Keys operator+(Keys first, const Keys &second) {
     return first;
 }
 
-/// What every member of a split table gets, the mother too.
+/// The fields that every part of a split table gets, the table that was split included.
 Row asMember(const Table &mother, const Row &part) {
     return {{"mpkno", mother.key},
             {"mtableno", mother.number},

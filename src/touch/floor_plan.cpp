@@ -25,7 +25,7 @@ void FloorPlan::showArea(const QString &area) {
     attempt(host.shop, [&] {
         m_tables = seating.inArea(area);
         m_area = area;
-        m_chosen.clear(); // only an order may move to another area
+        m_chosen.clear(); // the choice is forgotten, except an order that is being moved
         m_main.reset();
         changed();
     });
@@ -161,7 +161,7 @@ void FloorPlan::open(const Table &touched) {
     m_source.reset();
     refuseUnlessOpenToOrders(touched);
     const auto staff = whoServes();
-    // The staff check took its time.
+    // The table is read again: it may have changed during the staff check.
     const Table table = seating.find(touched.area, touched.key).value_or(touched);
 
     const bool taken =

@@ -32,7 +32,7 @@ struct Promoting {
             return bool(source.find("holitem", {{"holdate", now.date()}}));
         });
     }
-    /// The first row that runs now, when it holds today.
+    /// The first promotion that runs at this hour, if it also holds today; else an empty row.
     Row holding(const char *table, const Keys &keys) const {
         const Rows rows = runningIn(table, keys);
         return !rows.empty() && today(rows.front(), {.notOnHolidays = true}) == Today::Holds ? rows.front()
@@ -256,7 +256,7 @@ struct Ordering {
             Promoting{host, goods, key}.run();
             addSetItems();
         });
-        // The line change comes first, so that the customer sees the quantity that was typed.
+        // The line editor comes first, so that the customer sees the quantity that was typed.
         const bool changes = added && flag("kbmark") == 1;
         sale.select(changes ? sale.lineWithKey(key) : sale.lineCount() - 1);
         if (changes && !host.options.mobile) host.changeCurrentLine();

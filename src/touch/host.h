@@ -9,7 +9,7 @@ namespace touch {
 struct Options {
     ButtonSet set = ButtonSet::Full;
     bool onServer = false; ///< rows come from the twins on Devices::server
-    bool mobile = false;   ///< a waiter's station: no goods opens the line change by itself
+    bool mobile = false;   ///< a waiter's station: goods never open the line editor by themselves
 
     bool serverSortsByIndex = false; ///< compact set: the server's menus and items in the local order
     bool memberPrices = true;        ///< compact set, on the server
@@ -20,7 +20,7 @@ struct Options {
     int foreignPriceDecimals = 2, foreignAmountDecimals = 2;
 
     bool storedLooks = false; ///< full set: menus, kinds and goods take the colours and fonts of their rows
-    /// Of buttons that have none of their own; left empty, the program's look.
+    /// The colours of buttons that have none of their own; left empty, the program's look.
     QColor menuGround = {}, kindGround = {}, goodsGround = {}, optionGround = {};
     QString font = {}; ///< "name,size,"
     QColor mergedGround = QColor(255, 160, 64);
@@ -106,16 +106,16 @@ public:
     // After a touch
     virtual void showTally(const Tally &) {}
     virtual void changeCurrentLine() {}
-    /// For goods that are marked for it, with their line as the current one.
+    /// Called for goods that are marked for it (pgmark), with their line as the current one.
     virtual void actOnCurrentLine() {}
 
-    // Options. OptionRows are the buttons for the first two.
+    // Sizes, flavours and set items. OptionRows has the buttons for the first two calls.
     virtual std::optional<SizeAndFlavours> chooseSizeAndFlavours(const MenuGoods &, bool /*flavoursOfKind*/) {
         return {};
     }
     virtual std::optional<Chosen> chooseSetItems(const MenuGoods &) { return {}; }
     virtual int askSetItemQuantity(int /*present*/) { return 1; }
-    /// For a row of tsmenui. A TastePanel can do it.
+    /// Asks for the flavours of a row of tsmenui. A TastePanel can do it.
     virtual std::optional<Chosen> chooseFlavours(const Row & /*item*/) { return {}; }
 
     // Promotions
@@ -132,7 +132,7 @@ public:
     virtual void enterCombination(const SaleLine &line);
     virtual bool chooseProcess(Process &, bool /*secondForm*/) { return false; }
     virtual int askPeople() { return 0; }
-    /// The path of a file.
+    /// Is given the path of the picture's file.
     virtual void showGoodsPicture(const QString &) {}
     /// 應稅, or another word for a sale in a foreign currency that bears no tax.
     virtual QString taxWord() const { return {}; }

@@ -2,10 +2,10 @@
 #include "touch/host.h"
 #include "trade/weight.h"
 
-/// What all buttons that sell have in common: how a touch is framed, how its lines are added, and how it
-/// ends.
+/// What all buttons that sell have in common: how a touch changes the sale, how its lines are added, and how
+/// it ends.
 namespace touch {
-/// Kinds of line beyond those of the counter.
+/// Kinds of line beyond those of the sales screen.
 inline const QString promoted = QStringLiteral("促"), cancelled = QStringLiteral("刪");
 /// In gnote15: a quantity promotion has counted this line.
 inline const QString used = QStringLiteral("Y");
@@ -58,8 +58,8 @@ struct Closing {
     ScreenFeed screen = {};
     bool opensChange = false;
 };
-/// For the current line.
+/// The tally for the current line.
 Tally tallyOf(const Host &host, const Closing &closing);
-/// Tells the host and the customer, and opens the line change where that is wanted.
+/// Tells the host and the customer, and opens the line editor where that is wanted.
 void closeTouch(Host &host, const Closing &closing, const Tally &tally);
 }

@@ -71,11 +71,12 @@ void PagedRow::showPage(Page page) {
             continue;
         }
         const Face &face = m_page.faces[place];
+        // The code is a blank, because a tile without one can't be pressed.
         button->setGoods({.code = " ",
                           .name = face.name,
                           .price = face.price,
                           .picture = face.picture,
-                          .note = face.note}); // never empty
+                          .note = face.note});
         button->setShowsPicture(!face.picture.isEmpty());
         button->setLook(face.look);
         button->setTicked(face.ticked);

@@ -39,7 +39,7 @@ public:
     Page read(const List &list, int number = 1) const;
     void showPage(Page page);
     void showList(const List &list) { showPage(read(list)); }
-    /// So many pages on or back. When that fails it is told, and the page stays.
+    /// Turns so many pages on or back. When that fails it is told, and the page stays.
     void turn(int pages);
     /// Asks the list for the faces of the rows that are shown: for ticks that have changed.
     void repaintFaces();

@@ -77,7 +77,8 @@ Rows Source::shaped(const char *table, Rows answer) const {
 }
 
 Rows Source::select(const char *table, const QString &rest, const Values &values) const {
-    // The promotions have two twins: the menus' buttons name theirs with ts_ in front.
+    // Each promotion table has two twins on the server. The menus' buttons use the one with ts_ in front of
+    // its name.
     const bool named = QLatin1StringView(table).startsWith(QLatin1StringView("ts_"));
     const char *local = named ? table + 3 : table;
     const Rows rows =

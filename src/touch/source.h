@@ -43,7 +43,7 @@ public:
     void write(const std::function<void()> &change) const;
     /// Gives the number of rows that have the keys.
     int update(const char *table, const Keys &keys, const Keys &changes) const;
-    /// For what names and values can't say. `values` are those of `set`, then those of `condition`.
+    /// An update with SQL of its own. `values` are those of `set`, then those of `condition`.
     int update(const char *table, const Keys &keys, const QString &set, const QString &condition,
                Values values) const;
     void insert(const char *table, const Row &row) const;

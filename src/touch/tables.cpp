@@ -13,7 +13,7 @@ Fields operator+(Fields first, const Fields &second) {
     return first;
 }
 
-/// Each of the fields with the numbers from `first` to `last` behind its name.
+/// Each of the fields with the numbers from `first` to `last` after its name.
 Fields numbered(const Fields &fields, int first, int last) {
     static std::set<std::string> names;
     Fields all;

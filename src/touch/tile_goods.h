@@ -9,7 +9,7 @@ struct TileGoods {
     QString remark = {};
 };
 
-/// By goods code, then by barcode.
+/// The goods with this goods code, or else with this barcode.
 Row goodsByCode(const Source &source, const QString &code);
 /// Throws a Refusal for goods whose sale is stopped. Nothing when the choice of a unit was cancelled.
 std::optional<TileGoods> findGoods(Host &host, const Source &source, const TileRules &rules,

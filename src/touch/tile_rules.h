@@ -16,7 +16,7 @@ enum class TileClass {
     Time      ///< thobjmt: services sold by time
 };
 
-/// All in which the tiles differ, as the settings of this moment have it.
+/// Everything in which the classes of tile differ, by the settings of this moment.
 struct TileRules {
     // How the goods are found
     bool onServer = false;
@@ -56,6 +56,7 @@ struct TileRules {
 };
 
 TileRules rulesOf(TileClass tile, const Host &host);
-/// For the sales of a host with these tiles: most classes have their own switch for the tax by goods.
+/// The rules for the sales of a host with these tiles: most classes have their own switch for the tax by
+/// goods.
 SaleRules saleRules(TileClass tile, const Settings &settings);
 }

@@ -170,7 +170,8 @@ struct Entry {
         if (isPreset() && basePrice() < minimum()) setPrice(minimum());
     }
 
-    /// The first row that runs now. A server that fails says which of the two tables it was asked for.
+    /// The first promotion that runs now. When the server fails, the message names the table that was asked
+    /// for.
     Row promotion(const char *table, const char *name) const {
         const QDateTime now = host.shop.clock.now();
         const Rows rows = running(
@@ -243,7 +244,7 @@ struct Entry {
         }
     }
 
-    /// Of the line that was touched and those that came after it.
+    /// Notes the amounts of the line that was touched and of those that came after it.
     void noteAmounts(int firstNew) {
         for (int at = 0; rules.amount != TileRules::NoAmount && at < sale.lineCount(); ++at)
             if (at >= firstNew || sale.line(at).key() == key)
@@ -258,8 +259,8 @@ struct Entry {
         noteAmounts(firstNew);
     }
 
-    /// Outside the touch's own change of the sale: the window stays open after its script has failed, and
-    /// only a change that stands alone takes back what the script had added until then.
+    /// This runs outside the touch's change of the sale. The window stays open after its script has failed,
+    /// and only an outermost change takes back what the script had added until then.
     void enterCombination() {
         const int firstNew = sale.lineCount();
         host.enterCombination(newLine());

@@ -14,7 +14,7 @@ struct Entry {
     const EntryQuestions &questions;
     GoodsCode found = {};
     EntryResult result = {};
-    Rows units = {}; ///< that the goods are sold in
+    Rows units = {}; ///< those that the goods are sold in
     Row customer = {};
 
     bool is(Setting setting) const { return shop.settings.on(setting); }

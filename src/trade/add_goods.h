@@ -3,11 +3,12 @@
 #include "trade/sale.h"
 #include "trade/weight.h"
 
-/// Where an entry comes from decides what it may be.
+/// An entry is a code that is typed, scanned or touched in order to sell goods. Where it comes from decides
+/// how it is treated.
 struct EntryRules {
     bool allCodes = true;          ///< also parts of a barcode, serial numbers and the maker's code
     bool joinsWithSerials = false; ///< joins lines also in shops that sell by serial numbers
-    bool isTile = false;           ///< weighs, keeps the cost and opens the line change as set for tiles
+    bool isTile = false;           ///< weighs, keeps the cost and opens the line editor as set for tiles
     std::optional<Decimal> price;  ///< typed by the cashier; such a line stands alone
 
     /// Typed or scanned into the input line.
@@ -19,7 +20,7 @@ struct EntryRules {
     static EntryRules quick(Decimal price) { return {.allCodes = false, .price = price}; }
 };
 
-/// Questions that an entry may ask outside. Without an answer the goods are not added.
+/// What adding goods may have to ask the cashier or the scale. Without an answer the goods are not added.
 struct EntryQuestions {
     /// Which of the unitsOf() these goods to sell.
     std::function<QString(const QString &goods)> chooseUnit;
@@ -30,13 +31,13 @@ struct EntryResult {
     enum Outcome {
         Nothing,    ///< an empty entry, or a question was cancelled
         Added,      ///< a new line
-        Joined,     ///< more of a line that was there
+        Joined,     ///< the quantity of an existing line was raised
         Combination ///< the window for combination goods has to add the lines
     } outcome = Nothing;
     int line = -1;            ///< the line added or joined
     QStringList problems;     ///< to be shown one after the other
     bool keepsEntry = false;  ///< the typed code stays for another try
-    bool opensChange = false; ///< the line change follows
+    bool opensChange = false; ///< the line editor opens next
 
     // For combination goods: what would have become a line.
     SaleLine combination;

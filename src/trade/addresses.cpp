@@ -22,7 +22,7 @@ Level levelBelow(Store &store, const QString &parent) {
     return row && row["fatherno"].isBlank() ? District : Street;
 }
 
-/// Behind all numbers of the series, whoever their parents are.
+/// A serial number higher than all others of this level, whatever their parents.
 QString freeSerial(Store &store, Level level) {
     const Value highest = store.readValue(
         "SELECT serno FROM addr WHERE serno BETWEEN ? AND ? AND serno GLOB '[0-9][0-9][0-9][0-9][0-9][0-9]' "
@@ -31,13 +31,14 @@ QString freeSerial(Store &store, Level level) {
     return serialAfter(std::max(highest.text().toInt(), seriesStart(level)), level);
 }
 
-/// Tells how far a count has come between two marks of the progress, now and then.
+/// Now and then reports `done` of `all` as progress between `from` and `to`. Throws a Refusal when the user
+/// stops the work.
 void report(const Going &going, size_t done, size_t all, double from, double to) {
     if (done % 512 == 0 && going && !going(from + (to - from) * double(done) / double(all)))
         throw Refusal("S已停止,資料未變動");
 }
 
-/// The first half of the work.
+/// Reads the needed text fields of a table file, as the first half of the progress.
 Rows readTexts(const QString &path, const Names &needed, const Going &going) {
     TableFile file(path);
     for (const std::string &name : needed)

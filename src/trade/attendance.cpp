@@ -2,7 +2,7 @@
 #include "core/messages.h"
 
 namespace {
-/// One person at the clock.
+/// One person at the time clock.
 struct Card {
     Store &store;
     const QString &staff;

@@ -2,6 +2,8 @@
 #include "store/store.h"
 #include <QDateTime>
 
+// The time clock: when staff come and go.
+
 enum class Punch { In, Out, OvertimeStart, OvertimeEnd };
 
 /// Records that this person came or went at that minute. Throws Refusal when it is not their turn for it.

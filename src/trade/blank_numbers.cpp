@@ -32,7 +32,7 @@ Ranges without(const Ranges &ranges, const NumberRange &cut) {
     return left;
 }
 
-/// A range takes in those that follow its last number, wherever they stand.
+/// Joins ranges whose numbers follow each other, wherever they stand in the list.
 Ranges joinedUp(const Ranges &ranges) {
     std::map<std::pair<QString, qint64>, qint64> lastOf;
     std::set<std::pair<QString, qint64>> behind;

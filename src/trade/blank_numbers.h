@@ -13,8 +13,8 @@ struct BlankNumbers {
     qint64 passed = 0;
 };
 
-/// Goes by the three-part ranges of the books that end in this month. Nothing when `going` stopped it; a
-/// Refusal without a month, or when no number is blank.
+/// Finds the blank numbers in the three-part ranges of the books that end in this month. Nothing when `going`
+/// stopped it. Throws a Refusal without a month, or when no number is blank.
 std::optional<BlankNumbers> findBlankNumbers(Store &store, const QString &month, const Going &going = {});
 
 /// Writes the file E0402 for the tax authority's upload tool.

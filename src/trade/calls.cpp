@@ -2,7 +2,7 @@
 #include "core/numbers.h"
 
 Call identifyCall(Store &store, const QString &telephone) {
-    if (telephone.isEmpty()) return {}; // the caller withholds it
+    if (telephone.isEmpty()) return {}; // the caller withholds the number
     const Row customer = store.readOne(
         "SELECT * FROM ctm WHERE instr(replace(tel1, '-', ''), ?) OR instr(replace(mobtel, '-', ''), ?) "
         "ORDER BY ctmno, id LIMIT 1",

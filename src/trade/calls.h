@@ -10,6 +10,6 @@ struct Call {
 
 /// Looks for the caller among the customers: the lowest code whose telephone or mobile holds the number.
 Call identifyCall(Store &store, const QString &telephone);
-/// Records it as missed, unless the shop numbers its calls by hand.
+/// Records the call as missed, unless the shop numbers its calls by hand.
 void recordCall(Store &store, const Settings &settings, const QDateTime &now, Call &call);
 void answerCall(const Shop &shop, const Call &call, const QString &cashier);

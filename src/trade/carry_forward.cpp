@@ -104,7 +104,8 @@ private:
     QString m_writing; ///< the table that is being changed
 };
 
-/// What lies in `bak` itself is the copy that the last upgrade made, with the documents that now go.
+/// Removes the files in `bak` itself: the copy that the last upgrade made, which holds the documents that are
+/// purged now.
 void removeLooseBackup(const Shop &shop) {
     QDir backups(shop.folder.filePath("bak"));
     for (const QString &name : backups.entryList(QDir::Files | QDir::Hidden)) backups.remove(name);

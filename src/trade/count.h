@@ -5,17 +5,18 @@
 // A count is a header of sgoods and its lines of sgitem. It moves the stock by the differences that it found,
 // so what is sold between counting and saving stays sold.
 
-/// What the books say lies in the warehouses. While a stored count is edited its own differences are left
-/// out: they are in the stock already, and the save will replace them.
+/// The stock that the records say is in the warehouses. While a stored count is edited, its own differences
+/// are left out: they are in the stock already, and the save will replace them.
 class BookStock {
 public:
     /// `edited` is the header of that count, empty for a new one.
     BookStock(const Shop &shop, const Row &edited);
 
     Decimal quantity(const QString &warehouse, const QString &goods) const;
-    /// A line for these goods that counts what the books say.
+    /// A line for these goods whose counted quantity is the book quantity.
     Row line(const QString &warehouse, const QString &goods, Decimal cost) const;
-    /// Such a line for all that a warehouse has ever held, by goods code. Blank: all warehouses.
+    /// A line() for each of the goods that a warehouse has ever held, by goods code. A blank warehouse means
+    /// all of them.
     Rows lines(const QString &warehouse) const;
 
 private:
@@ -30,11 +31,11 @@ Decimal countCost(const Shop &shop, const QString &goods);
 
 /// Lines without a number get the next ones of the header.
 void numberNewLines(Row &header, std::span<Row> lines);
-/// All lines 1, 2, 3 ...
+/// Numbers all lines 1, 2, 3 ...
 void renumberLines(Row &header, Rows &lines);
 
-/// Makes header and lines what is to be stored, and moves the stock for them. `stored` is the header that
-/// they replace, empty for a new count. Inside the write() that stores them, before it does.
+/// Completes header and lines for storing, and moves the stock for them. `stored` is the header that they
+/// replace, empty for a new count. Call it inside the write() that stores them, before it does.
 void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines);
-/// Takes back what a stored count has moved. Inside the write() that deletes it, before it does.
+/// Takes back what a stored count has moved. Call it inside the write() that deletes it, before it does.
 void takeBackCount(Shop &shop, const Row &stored);

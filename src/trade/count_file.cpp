@@ -110,7 +110,8 @@ public:
     }
 
 private:
-    /// Fixed columns take the older of two goods that answer to a code, the other layouts the barcode.
+    /// A code may be the barcode of some goods and the goods code of others. Fixed columns then take the
+    /// older record, the other layouts the barcode.
     Row find(const QString &code) const {
         static const QString byBarcode = "SELECT id, goodno, cost FROM goods WHERE gbarcode=? ORDER BY id",
                              byCode = "SELECT id, goodno, cost FROM goods WHERE goodno=? ORDER BY id";

@@ -1,6 +1,8 @@
 #pragma once
 #include "trade/count.h"
 
+// Stock counts that come in a file from a counting device.
+
 /// The layouts in which a counting device hands over its counts, as the settings number them.
 enum class CountFormat { Fixed, Tabs, Commas };
 CountFormat countFormat(const Settings &settings);
@@ -18,5 +20,6 @@ struct CountFile {
 std::optional<CountFile> readCountFile(const Shop &shop, const BookStock &book, const QString &file,
                                        const QString &warehouse, const Going &going = {});
 
-/// A count replaces the one in the first line of the same goods and warehouse; others are appended.
+/// Each of the `counts` replaces the quantity in the first line with the same goods and warehouse, or else is
+/// appended.
 void mergeCounts(Rows &lines, const Rows &counts);

@@ -9,26 +9,27 @@
 
 /// Takes an amount off the whole sale: a line of its own, or one for each tax class.
 void discountSale(Shop &shop, Sale &sale, Decimal amount);
-/// The customer pays so many percent of the whole sale.
+/// Discounts the whole sale so that the customer pays this percentage of it.
 void discountSaleTo(Shop &shop, Sale &sale, Decimal percent);
 /// Takes an amount off the whole sale for so many points, in place of an earlier such discount. Its lines
 /// carry the points, so these go wherever the lines go.
 void discountByPoints(Shop &shop, Sale &sale, Decimal amount, Decimal points);
 void removePointsDiscount(Sale &sale);
-/// The amount of the sale without that discount.
+/// The amount of the sale without its discount for points.
 Decimal amountBeforePoints(const Settings &settings, const Sale &sale);
-/// The current line costs so many percent of its price.
+/// Discounts the current line to this percentage of its price.
 void discountLineTo(Sale &sale, Decimal percent);
-/// Each unit of the current line costs so much less.
+/// Takes this amount off each unit of the current line.
 void allowOnLine(Sale &sale, Decimal amount);
 
-/// Every second unit of the goods marked for it costs less. Calculates anew what it gave before.
+/// Discounts every second unit of the goods that are marked for it. An earlier such discount is calculated
+/// anew.
 void discountSecondItems(Shop &shop, Sale &sale);
 
 /// Adds the service charge, in place of an earlier one. Gives its amount. An empty sale gets none.
 Decimal addServiceCharge(Shop &shop, Sale &sale);
 void removeServiceCharge(const Settings &settings, Sale &sale);
 
-/// A goods code that the settings name for special lines; empty when it was never filled in. Only discounts
-/// on the whole sale and the service charge work from the first day, under codes of zeros.
+/// A goods code that the settings name for special lines; empty when it was never filled in. The discount on
+/// the whole sale and the service charge need no setting up: their code is all zeros until then.
 QString specialGoods(const Settings &settings, Setting setting);

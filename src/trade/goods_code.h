@@ -13,16 +13,16 @@ struct GoodsCode {
     QString problem; ///< why a known code can't be sold
 };
 
-/// Codes that a goods record itself has: its goods code, then its barcode.
+/// The goods with this goods code, or else with this barcode.
 Row goodsByCode(Store &store, const QString &code);
 
 /// All that a code can be, in this order: a barcode with parts, goods code, barcode, and the serial number of
 /// a unit, or the maker's code where the shop doesn't sell by serial numbers.
 GoodsCode findCode(Shop &shop, const QString &code);
 
-/// What the stock of these goods is sold as, themselves among it: rows of goodno, goodname, unit, pqty (stock
-/// units in one) and ounit (stock unit).
+/// The units in which the stock of these goods is sold, their own included: rows of goodno, goodname, unit,
+/// pqty (stock units in one) and ounit (stock unit).
 Rows unitsOf(Store &store, const QString &goods);
 
-/// Units are sold by their serial numbers.
+/// Whether the shop sells units by their serial numbers.
 bool sellsBySerial(const Settings &settings);

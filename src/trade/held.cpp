@@ -48,7 +48,7 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         const Row held = store.find("toutp", "tradeno", number);
         if (!held) throw Refusal("S 此筆保留資料已被取回,請重新選擇");
         header.take(held);
-        // Sales that an older installation held lack these.
+        // A held sale that was imported may lack these fields.
         for (const char *field : {"taxmark", "chkcode"})
             if (header[field].isBlank()) header.set(field, sale[field]);
         stampStart(shop, header);
@@ -67,7 +67,8 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
 
 void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     std::vector<SaleLine> lines = linesOf(shop.store, "opitem_v", number);
-    // Discounts keep their tax class, which a zero-rated sale no longer tells.
+    // Discounts keep their tax class, except those of a zero-rated sale, whose stored lines no longer show
+    // it.
     const Row header = shop.store.find("outp", "tradeno", number);
     const bool zeroRated = header && TaxKind(header["taxmark"].integer()) == TaxKind::Zero;
     for (SaleLine &line : lines) {

@@ -2,6 +2,8 @@
 #include "core/shop.h"
 #include "trade/sale.h"
 
+// Sales that are put on hold, to be finished later.
+
 /// Parks the sale for any station to take up again, and gives the number under which it waits. It moves no
 /// stock and takes no numbers. Lines without goods are left out; without any other line it throws a Refusal.
 QString holdSale(Shop &shop, const Sale &sale);

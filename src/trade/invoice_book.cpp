@@ -39,7 +39,7 @@ void tidy(Row &book) {
     book.set("nowcount3", digits(counter.isEmpty() ? unusedCounter(range) : counter.toLongLong()));
 }
 
-/// A book has each of these fields twice, with a 3 and with a 2 behind the name.
+/// A book has each of these fields twice, with a 3 and with a 2 after the name.
 const std::string rangeFields[] = {"rphead", "init", "final", "nowcount"};
 
 QString noBook(const Settings &settings) {
@@ -190,7 +190,7 @@ void InvoiceBooks::correct(const Row &before, Row &after) {
         return before[counter].text().toLongLong() <= unusedCounter(old);
     };
     const bool counterTyped = after["nowcount3"] != before["nowcount3"];
-    // A counter that has issued nothing follows the first number.
+    // A counter that has issued nothing starts again at the first number, which may have changed.
     if (!counterTyped && unused("nowcount3")) after.set("nowcount3", "");
     tidy(after);
     if (twins) {

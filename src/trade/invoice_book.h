@@ -10,7 +10,8 @@ struct InvoicePeriod {
     QDate first, last; ///< first and last day
 
     static InvoicePeriod of(QDate day);
-    /// From one month to another, as the books write them; an invalid day for a text that is no month.
+    /// The period from one month to another, given as the books write them. A text that is no month gives an
+    /// invalid day.
     static InvoicePeriod of(const QString &firstMonth, const QString &lastMonth);
     /// The period that a book names; invalid days when it names none.
     static InvoicePeriod ofBook(const Row &book);
@@ -18,7 +19,8 @@ struct InvoicePeriod {
     static QString month(QDate day);
 };
 
-/// What a number is for. A book keeps two ranges; this decides, with the settings, which one gives it.
+/// What an invoice number is for. A book has two ranges of numbers, one for three-part (三聯) and one for
+/// two-part (二聯) invoices. The kind and the settings decide which range is used.
 enum class InvoiceKind {
     ThreePartForm, ///< preprinted forms, and the receipts of prepayments
     TwoPartForm,
@@ -44,7 +46,7 @@ public:
     /// The next numbers of the book in use: all of them, or none and a Refusal.
     QStringList take(InvoiceKind kind, QDate day, int count);
 
-    /// Checks a new book, of which the months and the three-part range are given, fills in the rest but for
+    /// Checks a new book, of which the months and the three-part range are given, fills in the rest except
     /// its key, and records its period. Every book passes here before it is stored. Only inside write().
     void admit(Row &book);
     /// Stores a new book under the next key.
@@ -54,14 +56,14 @@ public:
     void correct(const Row &before, Row &after);
     /// Records a book for the period of today and puts it to use. Gives its key.
     QString buy(const InvoiceNumbers &numbers);
-    /// This book is in use from now on, also after the next start.
+    /// Puts this book to use, also for later starts of the program.
     void use(const QString &key);
-    /// The two-part range of the book in use goes on behind this number of eight digits.
+    /// Makes the two-part range of the book in use go on after this number of eight digits.
     void adjust(const QString &lastIssued);
     /// Makes sure that the filing period of the book and its track are recorded.
     static void recordPeriod(Store &store, const Row &book);
 
-    /// The online service that tells which numbers are allotted for a period.
+    /// The address at which an online service tells the numbers that are allotted for a period.
     static QString serviceAddress(const QString &base, const InvoicePeriod &period);
     static std::optional<InvoiceNumbers> serviceAnswer(const QString &text);
 

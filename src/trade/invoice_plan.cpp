@@ -10,7 +10,8 @@ InvoiceOutput invoiceOutput(const Settings &settings, bool wanted) {
 }
 
 QByteArray proofKey(const Settings &settings) {
-    // fromHex() passes over other signs and fills up an odd count: a mistyped key would look whole.
+    // fromHex() passes over other characters and pads an odd number of digits: a mistyped key would look
+    // whole.
     const QByteArray typed = settings.named("cpyaeskey").toLatin1().toLower().replace(' ', "");
     const QByteArray key = QByteArray::fromHex(typed);
     return key.size() == 16 && key.toHex() == typed ? key : QByteArray();

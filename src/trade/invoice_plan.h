@@ -2,7 +2,7 @@
 #include "trade/invoice_book.h"
 #include "trade/sale.h"
 
-/// What the invoice of a sale comes out of.
+/// How the invoice of a sale is printed.
 enum class InvoiceOutput {
     None,     ///< the sale gets no invoice
     Proof,    ///< e-invoice with its QR codes
@@ -16,7 +16,8 @@ InvoiceOutput invoiceOutput(const Settings &settings, bool wanted);
 /// The seller's AES key, 16 bytes, under which e-invoices are printed. Empty when it isn't set, or not whole.
 QByteArray proofKey(const Settings &settings);
 
-/// The pages of an invoice. Each takes a number of its own, so the checkout and the printers share this.
+/// The pages of an invoice. Each takes a number of its own, so the checkout and the printers work from the
+/// same plan.
 struct InvoicePlan {
     InvoiceOutput output = InvoiceOutput::None;
     InvoiceKind kind = InvoiceKind::Roll; ///< which numbers of the book it takes
@@ -33,6 +34,6 @@ struct InvoicePlan {
     int firstLine(int page) const { return page * linesPerPage; }
     int endLine(int page) const { return qMin(lines, firstLine(page + 1)); }
 
-    /// The page numbers as the header's memo lists them.
+    /// The invoice numbers of the pages as the sale's field `rem` lists them.
     QString list(const QStringList &numbers) const;
 };

@@ -43,13 +43,13 @@ QString NumberRange::digits(qint64 number) {
     return QString::number(number).rightJustified(digitCount, u'0').right(digitCount);
 }
 
-/// The used numbers in the range that the documents at one of its ends bear. A sale is found by its last
-/// page, so the first one behind the range may reach into it.
+/// The used numbers that the documents at one end of the range bear. A sale is found by the number of its
+/// last page, so the first sale beyond the range may have pages inside it.
 std::vector<qint64> UsedNumbers::atEnd(const NumberRange &range, const char *order) const {
     std::vector<qint64> used;
     const auto look = [&](const Bearer &bearer, qint64 from, qint64 to, const char *direction) {
         if (from > to) return;
-        // The + keeps the database to the index of the numbers.
+        // The + makes the database use the index of the numbers, not that of the date.
         const QString sql = "SELECT %1 FROM %2 WHERE substr(%3,1,4) = ? AND recpno BETWEEN ? AND ? "
                             "AND +%3 BETWEEN ? AND ? ORDER BY recpno %4 LIMIT 1";
         for (int year = m_period.first.year(); year <= m_period.last.year(); ++year) {

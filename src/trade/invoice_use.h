@@ -10,7 +10,7 @@ struct NumberRange {
 
     /// One of the two ranges of a book: `group` is "3" or "2".
     static NumberRange ofBook(const Row &book, const std::string &group);
-    /// As books keep a number: 00000042.
+    /// A number as the books keep it: 00000042.
     static QString digits(qint64 number);
     QString invoice(qint64 number) const { return track + digits(number); }
 
@@ -23,10 +23,11 @@ class UsedNumbers {
 public:
     UsedNumbers(Store &store, const InvoicePeriod &period) : m_store(store), m_period(period) {}
 
-    /// These two are quick enough for every sale.
+    /// The lowest and the highest used number in a range. Both are quick enough to be asked at every sale.
     std::optional<qint64> lowest(const NumberRange &range) const;
     std::optional<qint64> highest(const NumberRange &range) const;
-    /// All of the period by their tracks, ascending and each once. Nothing when `going` stopped it.
+    /// All used numbers of the period by their tracks, ascending and each once. Nothing when `going` stopped
+    /// it.
     std::optional<std::map<QString, std::vector<qint64>>> all(const Going &going = {}) const;
 
 private:

@@ -6,7 +6,7 @@
 /// the prepayments, and of the customer's sales that are not voided.
 enum class Balance { Points, Prepaid };
 
-/// As it is stored; 0 for a customer without a record.
+/// The balance as it is stored; 0 for a customer without a record.
 Decimal balanceOf(Store &store, Balance balance, const QString &customer);
 
 /// A customer without a record keeps no balances. Only inside write().
@@ -18,22 +18,24 @@ void postDocument(Store &store, Balance balance, Row &document, const Row &store
 /// Takes back what a stored document has booked. Only inside write().
 void takeBackDocument(Store &store, Balance balance, const Row &stored);
 
-/// The number of the opening entries: rows among the documents that stand for movements which are not on
-/// file. They move no stored balance, and only statements and recomputes count them.
+/// The document number of opening entries. These are rows among the documents that stand for movements which
+/// are not on file, such as purged sales. They move no stored balance; only statements and recomputes count
+/// them.
 inline constexpr const char *openingNumber = "期初";
 /// The SQL condition that leaves the opening entries out of the table of documents.
 QString realDocuments(Balance balance);
 
-/// After a balance was stored from outside: enters the part of it that the customer's documents don't
-/// explain, in one entry a day. Only inside write().
+/// Call it after a balance was imported: makes an opening entry, at most one a day, for the part that the
+/// customer's documents don't explain. Only inside write().
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today);
 
-/// After sales from `firstDay` on were stored from outside, unposted: an opening entry that is no older has
-/// stood for them so far, and they must not count twice. Only inside write().
+/// Call it after sales from `firstDay` on were imported without moving the balances. An opening entry of that
+/// day or later has stood for them so far; this corrects it, so that they don't count twice. Only inside
+/// write().
 void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate today);
 
-/// Before all sales up to and including `lastDay` are deleted: enters what they did to both balances of each
-/// customer. Only inside the write() that deletes them.
+/// Call it before all sales up to and including `lastDay` are deleted: makes opening entries for what they
+/// did to both balances of each customer. Only inside the write() that deletes them.
 void openPurgedSales(Store &store, QDate lastDay);
 
 /// One line of a statement.
@@ -47,8 +49,8 @@ struct StatementLine {
     Decimal balance = {}; ///< after it
 };
 
-/// What moved a customer's balance in a period, by date, after what the days before it left unless that is 0.
-/// Without a first day it begins at the beginning. Incomplete when `going` stopped it.
+/// What moved a customer's balance in a period, by date. The first line is the balance brought forward,
+/// unless that is 0. Without a first day the period has no beginning. Incomplete when `going` stopped it.
 std::vector<StatementLine> statementOf(Store &store, Balance balance, const QString &customer, QDate first,
                                        QDate last, const Going &going = {});
 

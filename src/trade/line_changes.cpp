@@ -17,7 +17,8 @@ void raiseLine(Sale &sale, int at, Decimal quantity) {
     sale.change([&] {
         sale.edit(at, [&](SaleLine &line) { line.setQuantity(line.quantity() + quantity); });
         const SaleLine parent = sale.line(at);
-        int owner = at; // the same goods may stand on several lines, each with its own behind it
+        // The same goods may stand on several lines, each followed by its own attached lines.
+        int owner = at;
         for (int other = 0; other < sale.lineCount(); ++other) {
             const SaleLine &line = sale.line(other);
             if (!line.isAttached() && line.code() == parent.code()) owner = other;

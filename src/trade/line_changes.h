@@ -6,13 +6,15 @@
 
 /// Refuses numbers that are too large.
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark);
-/// More of the same goods. Attached lines hold so many for each unit of their line, and follow it.
+/// Adds to the quantity of a line. Its attached lines hold a quantity for each of its units, and grow with
+/// it.
 void raiseLine(Sale &sale, int at, Decimal quantity);
-/// The goods are a gift from now on.
+/// Turns the line into a gift.
 void giveLine(Sale &sale, int at);
-/// The line before the removed one becomes the current one. An empty sale starts afresh with its tax kind.
+/// Removes a line and makes the one before it current. A sale that becomes empty goes back to the default tax
+/// kind.
 void removeLine(const Settings &settings, Sale &sale, int at);
-/// The place of the line with this number. Refuses a number that no line has.
+/// The index of the line with this number. Refuses a number that no line has.
 int findLine(const Sale &sale, int number);
 
 /// A quantity or price as it was typed. Refuses a text that is no number, or has more decimals than are kept.

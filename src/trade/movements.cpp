@@ -4,7 +4,7 @@
 #include "store/slices.h"
 
 namespace {
-/// For a step that is the stretch from `begin` to `end` of some longer work.
+/// Reports the progress of one step as the stretch from `begin` to `end` of some longer work.
 Going stretch(const Going &going, double begin, double end) {
     return [=](double part) { return !going || going(begin + part * (end - begin)); };
 }
@@ -31,7 +31,8 @@ public:
         return read(document, slices, "%2 h CROSS JOIN %3 l ON l.tradeno=h.tradeno WHERE {slice}", {}, going);
     }
 
-    /// A line of a sale never counts without its header, and one of a count has no date without it.
+    /// Reads the lines that have lost their header. Up to a given day only those of purchases count: a sale's
+    /// line needs its header, and a count's line has no date of its own.
     bool readHeadless(Document document, const Going &going) {
         QString source = "%3 l LEFT JOIN %2 h ON h.tradeno=l.tradeno WHERE {slice} AND h.id IS NULL";
         const Slices slices{stockTables(document).lines, "l"};

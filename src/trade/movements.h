@@ -3,6 +3,8 @@
 #include "trade/stock.h"
 #include <QHash>
 
+// The stock worked out from the stored documents, to check or rebuild the stored quantities.
+
 /// Quantities by warehouse and goods code. A pair whose movements cancel out is there with 0.
 using Stocks = QHash<std::pair<QString, QString>, Decimal>;
 

@@ -34,7 +34,8 @@ QString shownNumber(Shop &shop, const Row &header) {
     try {
         return peekNumber(shop.store, shop.settings, Document::Sale, header["tradedate"].date());
     } catch (const SeriesFull &) {
-        return {}; // the checkout says so, with a sale on the screen that can wait for new numbers
+        // The sale begins without a number. The checkout will refuse it until there are new ones.
+        return {};
     }
 }
 
@@ -51,7 +52,8 @@ void startSale(Shop &shop, Sale &sale) {
     if (settings.on(Setting::einv_enabled))
         header.set("chkcode",
                    QString::number(QRandomGenerator::global()->bounded(10000)).rightJustified(4, '0'));
-    // From here on the last sale can't be stored again, whatever the database says to the rest.
+    // The next sale starts before the database is asked: whatever fails there, the last sale can't be stored
+    // twice.
     sale.start(std::move(header), SaleRules::from(settings));
 
     shop.store.readTogether([&] {

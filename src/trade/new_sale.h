@@ -2,21 +2,23 @@
 #include "core/shop.h"
 #include "trade/sale.h"
 
-/// The day to which a sale of this moment belongs. Shops that are open at midnight may count the hours
-/// before or after a cut-off to the next or the last day.
+// How a sale begins: its day, its numbers and its tax kind.
+
+/// The day to which a sale of this moment belongs. Shops that are open at midnight may count the hours before
+/// or after a cut-off to the next or the previous day.
 QDate businessDay(const Settings &settings, const QDateTime &now);
 
-/// Replaces the sale by the next one of this register. It takes a queue call number; the document number is
-/// only shown, the save takes it.
+/// Replaces the sale by the next one of this till. It takes a queue call number; the document number is only
+/// shown, the save takes it.
 void startSale(Shop &shop, Sale &sale);
 
-/// A paid sale is one of the moment of its payment: date, time and the cash due.
+/// Gives the sale the date and time of its payment, and notes the cash that is due.
 void stampPayment(Shop &shop, Sale &sale);
 
 /// Date, time and billing month of a sale that begins or is recalled now.
 void stampStart(Shop &shop, Row &header);
-/// The document number that it may get. Empty when the cashier types it.
+/// The document number that the sale will probably get. Empty when the cashier types it.
 QString shownNumber(Shop &shop, const Row &header);
 
-/// The kind that a sale has until the cashier chooses another one.
+/// The tax kind that a sale has until the cashier chooses another one.
 TaxKind defaultTaxKind(const Settings &settings);

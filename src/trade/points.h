@@ -2,12 +2,14 @@
 #include "core/shop.h"
 #include "trade/sale.h"
 
+// The points that a sale earns and uses.
+
 /// So many points pay so many dollars. Neither is ever 0.
 struct PointRate {
     Decimal points, dollars;
 
     static PointRate from(const Settings &settings);
-    /// What the whole blocks among these points pay.
+    /// The dollars that these points pay. Only whole multiples of the rate's points count.
     Decimal worth(Decimal redeemed) const;
     /// The whole points that pay as much of an amount as they can without exceeding it.
     Decimal pointsWithin(Decimal amount) const;
@@ -33,8 +35,8 @@ PointOffer offerPoints(Shop &shop, const Sale &sale);
 /// Sets the points that a paid sale earns and uses in the header that is about to be stored.
 void countPoints(Shop &shop, const Sale &sale, Row &header);
 
-/// Tests the points that this header uses against the customer's balance. Where it is short, the settings
-/// choose between a Refusal, a warning, which is given, and nothing.
+/// Tests the points that this header uses against the customer's balance. When there are too few, the
+/// settings choose whether it throws a Refusal, gives a warning to show, or gives an empty text.
 QString testPoints(Shop &shop, const Row &header);
 
 /// Numbers, books and stores a row of adpoint. Only inside write().

@@ -13,7 +13,7 @@ struct Prepayment {
 /// Refuses the walk-in customer, whose balance would be everybody's.
 void checkPrepayingCustomer(const Settings &settings, const QString &customer);
 
-/// What the invoice of a prepayment comes out of: the roll, else the form, never an e-invoice.
+/// How the invoice of a prepayment is printed: on the roll, else on a form, never as an e-invoice.
 InvoiceOutput prepaymentOutput(const Settings &settings);
 
 /// Stores and books it with its number and that of its invoice, all or nothing, and gives the row of preout.

@@ -1,7 +1,7 @@
 #include "trade/price.h"
 
 namespace {
-/// Records leave a percentage of 100 blank.
+/// A blank percentage in a record means 100.
 Decimal percentOf(const Value &value) { return value.isBlank() ? Decimal(100) : value.number(); }
 
 Decimal dealerPrice(const Row &goods, int level) {

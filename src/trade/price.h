@@ -2,7 +2,7 @@
 #include "core/settings.h"
 #include "store/row.h"
 
-/// What a customer's record says about prices. The walk-in customer has neither.
+/// What a customer's record says about prices. The walk-in customer has no terms.
 struct PriceTerms {
     int dealerLevel = 0;   ///< 1 to 5
     Decimal percent = 100; ///< of the price that this customer pays

@@ -80,7 +80,7 @@ public:
         return std::ranges::is_permutation(deliveries(header, lines), deliveries(other, otherLines));
     }
 
-    /// A cost may pass below 0 on the way, but one that ends there stays as it was.
+    /// Stores the new costs. A cost may fall below 0 on the way; if it ends there, the old one stays.
     void store() const {
         for (const auto &[code, goods] : m_goods)
             if (goods.cost >= 0)

@@ -3,15 +3,15 @@
 
 // A purchase is a header of inp and its lines of ipitem.
 
-/// The field of the line numbers holds no more.
+/// The field for the line number has room for no more.
 constexpr int mostPurchaseLines = 999;
 
-/// Fills a blank header: today, the shop's tax and currency, and the warehouse that the counter sells from.
+/// Fills a blank header: today, the shop's tax and currency, and the warehouse that the till sells from.
 void startPurchase(const Shop &shop, Row &header);
 /// Terms of payment from the header's supplier; also address and billing month, where they are still blank.
 void takeSupplier(const Shop &shop, Row &header);
 
-/// In percent: the header's, or 5.
+/// The purchase's tax rate in percent: the header's, or else 5.
 Decimal taxRateOf(const Row &header);
 Decimal lineAmount(const Settings &settings, const Row &line);
 Decimal subtotalOf(const Settings &settings, const Rows &lines);
@@ -20,8 +20,8 @@ void totalPurchase(const Settings &settings, Row &header, const Rows &lines);
 /// Takes the tax out of unit prices that were typed with it. The total stays.
 void takeTaxOutOfPrices(const Settings &settings, Row &header, Rows &lines);
 
-/// Makes header and lines what is to be stored, and moves stock and average costs for them. `stored` is the
-/// header that they replace, empty for a new purchase. Inside the write() that stores them, before it does.
+/// Completes header and lines for storing, and moves stock and average costs for them. `stored` is the header
+/// that they replace, empty for a new purchase. Call it inside the write() that stores them, before it does.
 void bookPurchase(Shop &shop, const Row &stored, Row &header, Rows &lines);
-/// Takes back what a stored purchase has moved. Inside the write() that deletes it, before it does.
+/// Takes back what a stored purchase has moved. Call it inside the write() that deletes it, before it does.
 void takeBackPurchase(Shop &shop, const Row &stored);

@@ -7,14 +7,14 @@
 /// with this barcode first. Empty when there are none.
 Row typedGoods(const Shop &shop, const QString &code);
 
-/// The line is of these goods from now on; none make it blank. A line without a price gets the shop's
+/// Puts these goods into the line; an empty row makes the line blank. A line without a price gets the shop's
 /// default.
 void setGoods(const Shop &shop, const Row &header, Row &line, const Row &goods);
-/// The quantity, or the price, in units of the stock.
+/// These two fill in the line's quantity, or its price, in stock units.
 void convertQuantity(const Shop &shop, Row &line);
 void convertPrice(const Shop &shop, Row &line);
 
-/// The line for goods that were ticked in a list. Those that the supplier never delivered get their cost.
+/// The line for goods that were ticked in a list. Goods without a default price get their average cost.
 Row pickedLine(const Shop &shop, const Row &header, const QString &code, Decimal quantity);
 
 bool isByCatty(const Shop &shop, const Row &line);
@@ -24,5 +24,5 @@ void weighLine(const Shop &shop, Row &line);
 /// Lines of these goods from this supplier, the newest first, with the supplier's name.
 Rows earlierPurchases(Store &store, const Value &goods, const Value &supplier, int atMost = -1);
 
-/// Those without goods or without a quantity.
+/// Drops the lines without goods or without a quantity.
 void dropEmptyLines(Rows &lines);

@@ -26,7 +26,8 @@ QString soldLines(const QString &condition) {
 Rows whatIsLeft(const Settings &settings, Rows lines) {
     const int decimals = settings.number(Setting::sys_amount_decimals);
     sortRows(lines, {"-tradedate", "tradeno", "id"});
-    std::map<std::pair<QString, QString>, Decimal> returned; // and not yet put down to a line
+    // What was returned of each sale and goods, and is not yet assigned to a line.
+    std::map<std::pair<QString, QString>, Decimal> returned;
     for (Row &line : lines) {
         const Decimal sold = line["tradeqty"].number(), total = line["tamount"].number();
         Decimal &open =
@@ -80,7 +81,7 @@ Decimal stockShare(const Settings &settings, const Row &sold, Decimal left, Deci
         return Decimal::ratio(stockOf(settings, sold).quantity, units, sold["tradeqty"].number(), 3);
     };
     const Decimal share = stockFor(left) - stockFor(left - quantity);
-    return share.isZero() ? Decimal::fromUnits(100) : share; // 0 would mean: as much as was returned
+    return share.isZero() ? Decimal::fromUnits(100) : share; // a stored 0 would mean "the same as tradeqty"
 }
 
 Row lineOfReturn(const Shop &shop, const Row &sold, Decimal left, Decimal quantity, Decimal price) {

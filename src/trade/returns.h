@@ -25,7 +25,7 @@ QStringList returnLines(Shop &shop, const ReturnDesk &at, const Rows &lines);
 
 /// The header of a sale that may be returned as a whole. Throws Refusal for any other.
 Row wholeSaleToReturn(Store &store, const QString &number);
-/// What the customer's account still bears of a sale.
+/// The part of a sale that is still charged to the customer's account.
 Decimal stillCharged(const Row &sale);
 /// Stores one return for all of a sale and gives its number. `refund` has the amounts that are paid out in
 /// refundFields, and crdno and cardtype. Throws Refusal.

@@ -4,7 +4,7 @@
 #include <array>
 #include <functional>
 
-/// As the header stores it (taxmark).
+/// How a sale is taxed, with the numbers of the header's field taxmark.
 enum class TaxKind {
     Added = 1,    ///< 三聯: the tax comes on top
     Included = 2, ///< 二聯: the prices hold it
@@ -74,7 +74,7 @@ public:
     // Lines, in the order of entry
     const std::vector<SaleLine> &lines() const { return m_lines; }
     const SaleLine &line(int at) const { return m_lines.at(size_t(at)); }
-    int lineWithNumber(int number) const; ///< its place; -1 when there is none
+    int lineWithNumber(int number) const; ///< its index; -1 when there is none
     int lineWithKey(int key) const;
     /// The line that the change, gift, delete and discount keys act on; -1 without lines.
     int current() const { return m_current; }
@@ -82,7 +82,7 @@ public:
 
     /// One unit of these goods at price 0, to be filled and appended.
     SaleLine newLine(const QString &code, LineGoods goods) const;
-    /// Adds the line at the end, gives it its key and number, and makes it the current one. Gives its place.
+    /// Adds the line at the end, gives it its key and number, and makes it the current one. Gives its index.
     int append(SaleLine line);
     /// Uses up a key for lines that are made elsewhere.
     int takeKey();
@@ -90,7 +90,8 @@ public:
     void remove(int at);
     void renumber(); ///< 1, 2, 3 ... in the present order
 
-    /// Changes that belong together. `news` is what the last one of them told with show().
+    /// Runs steps that belong together as one change. The signal changed() carries what the last show() among
+    /// them asked for.
     void change(const std::function<void()> &steps);
     /// What the customer's displays show once the present change is through.
     void show(int line, SaleNews::Headline headline) { m_news = SaleNews{line, headline}; }

@@ -6,7 +6,7 @@
 #include "trade/new_sale.h"
 
 namespace {
-/// The tenders are still there after a save that was refused.
+/// Takes points and prepaid money out of the payment, where they stay after a save that was refused.
 void stopPayingFromBalances(const Settings &settings, Sale &sale) {
     removePointsDiscount(sale);
     sale.set("usepoint", Decimal());
@@ -72,7 +72,7 @@ void setCustomer(Shop &shop, Sale &sale, const Row &customer) {
 
 void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer) {
     if (customer["ctmno"].text() != sale.customer()) stopPayingFromBalances(shop.settings, sale);
-    // A typed business number stays, one from the record of the customer before doesn't.
+    // A typed business number stays; one from the previous customer's record doesn't.
     const Row before = shop.store.find("ctm", "ctmno", sale["ctmno"]);
     if (!customer["ctmidno"].isBlank() || (before && before["ctmidno"] == sale["idno"]))
         sale.set("idno", customer["ctmidno"]);

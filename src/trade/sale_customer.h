@@ -2,26 +2,26 @@
 #include "core/shop.h"
 #include "trade/sale.h"
 
-/// Who buys. The rules behind the keys for customer and tax number.
+/// Who buys. The rules behind the keys for customer and business number.
 
 /// Finds a customer by code, member card or telephone. Refuses an unknown one.
 Row findCustomer(Store &store, const QString &entry);
-/// By the first of ctmno, tel1, mobtel, attention and ctmname that `typed` holds, as a whole. An empty row
-/// when there is nobody.
+/// Finds a customer by the first of ctmno, tel1, mobtel, attention and ctmname that is filled in `typed`. The
+/// whole field must match. An empty row when there is nobody.
 Row searchCustomer(Store &store, const Row &typed, bool bySecondTelephone);
 /// Stores a customer with these fields. Refuses a code that is blank or in use, and an account that may not
 /// add records.
 Row addCustomer(Shop &shop, const Row &typed);
 
-/// Whether the code stands for nobody in particular. What is on its record would be everybody's.
+/// Whether the code is that of the walk-in customer, who stands for all buyers without a record.
 bool isWalkIn(const Settings &settings, const QString &customer);
 
-/// Refuses a member whose card has expired, where the shop minds.
+/// Refuses a member whose card has expired, where the settings ask for that.
 void checkMembership(const Shop &shop, const Row &customer);
-/// The sale becomes this customer's; lines that stand in it keep their prices. What the customer before has
-/// paid of it with points or prepaid money is taken out.
+/// Makes the sale this customer's; its lines keep their prices. What the previous customer has paid with
+/// points or prepaid money is taken out.
 void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer);
-/// Both of them.
+/// checkMembership() and then giveSaleTo().
 void setCustomer(Shop &shop, Sale &sale, const Row &customer);
 /// The customer's commission rates, where commissions go by customer.
 void takeRates(const Settings &settings, Sale &sale, const Row &customer);

@@ -38,7 +38,7 @@ struct LineGoods {
 /// Kinds of line (okind) that rules look at. The cashier may type any other text.
 namespace kind {
 inline const QString gift = QStringLiteral("贈品");
-inline const QString discount = QStringLiteral("折"); ///< also with the allowance behind it: 折15
+inline const QString discount = QStringLiteral("折"); ///< may have the amount after it: 折15
 inline const QString attached = QStringLiteral("附"); ///< belongs to the line whose goods code is in prodno
 }
 
@@ -70,13 +70,14 @@ public:
     QString kindText() const { return m_row["okind"].text(); }
     bool isGift() const { return kindText() == kind::gift; }
     bool isAttached() const { return kindText() == kind::attached; }
-    /// Quantity times price, in whole amounts of the shop.
+    /// Quantity times price, rounded to the shop's decimals for amounts.
     Decimal amount(const SaleRules &rules) const;
-    /// That of its goods. On an e-invoice a discount stays in the class that it was taken from.
+    /// The tax class of the line's goods. On an e-invoice a discount stays in the class that it was taken
+    /// from.
     QString taxClass(const SaleRules &rules) const;
     SaleSums sums(const SaleRules &rules) const;
 
-    /// Also brings the quantity in stock units along.
+    /// Also sets the quantity in stock units.
     void setQuantity(Decimal quantity);
     void setPrice(Decimal price) { set("saleprice", price); }
 

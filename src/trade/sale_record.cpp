@@ -7,7 +7,7 @@
 #include "trade/tax.h"
 
 namespace {
-const std::string persons[] = {"1", "2", "3", "4", "5"}; ///< who share a commission
+const std::string persons[] = {"1", "2", "3", "4", "5"}; ///< the five who may share a commission
 
 /// A rate that its field can hold, however odd the prices are.
 Decimal percent(Decimal part, Decimal whole) {
@@ -54,7 +54,7 @@ void shareCommission(const Settings &settings, Row &header, std::vector<SaleLine
             header.set("comm" + person,
                        Decimal::ratio(net, header["rate" + person].number(), 100, rules.amountDecimals));
     } else if (settings.is(Setting::staff_comm_basis, '1')) {
-        // A line earns the same for any quantity.
+        // A line's commission goes by its unit price, whatever the quantity.
         Decimal all;
         for (const std::string &person : persons) {
             Decimal sum;

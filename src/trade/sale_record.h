@@ -10,6 +10,6 @@ struct SaleRecord {
 };
 SaleRecord recordOf(Shop &shop, const Sale &sale);
 
-/// Gives the lines above each discount on the whole bill their shares of it, in whole dollars (disprice).
+/// Gives the lines above each discount on the whole sale their shares of it, in whole dollars (disprice).
 /// `discounts`: the goods codes of such discounts.
 void shareDiscounts(std::vector<SaleLine> &lines, const QStringList &discounts, const SaleRules &rules);

@@ -49,7 +49,8 @@ void applySettings(Settings &settings, const QString &file) {
     }
 }
 
-/// Invoices become files until a printer is chosen, under a key until the tax authority has given one.
+/// Invoices go into files until a printer is chosen. Their QR codes get a random key until the shop has its
+/// own.
 void printInvoicesToFiles(Settings &settings) {
     settings.set(Setting::einv_printer, "file:invoices");
     QString key;

@@ -129,7 +129,7 @@ std::vector<History::Event> History::eventsOfDay() {
     return events;
 }
 
-/// Today is pressed into the hours that have passed: the next real sale must be the latest one.
+/// Today's events are squeezed into the hours that have passed: the next real sale must be the latest one.
 QDateTime History::timeAt(int minute) const {
     if (m_day == m_today && m_minuteNow < closing) {
         const int first = std::clamp(m_minuteNow - 2 * hour, 0, firstArrival);
@@ -296,7 +296,7 @@ void History::sellForExport() {
     m_till.finish();
 }
 
-/// Only such a sale can be returned; one with an invoice is voided instead.
+/// Only a sale without an invoice can be returned; one with an invoice is voided instead.
 void History::sellWithoutInvoice() {
     m_till.start();
     m_till.scan("E001", 2);

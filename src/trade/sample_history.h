@@ -3,7 +3,7 @@
 #include "core/shop.h"
 
 namespace sample {
-/// So many days before today the sample shop opened: always in an earlier month.
+/// The sample shop opened this many days before today, which is always in an earlier month.
 constexpr int historyDays = 35;
 
 /// The shop at an earlier time: its data and settings, under a clock and a session of their own. Nobody

@@ -5,10 +5,10 @@
 namespace sample {
 /// The quantities that the goods' records name come in by a purchase, as all stock does.
 void receiveOpeningStock(Shop &shop);
-/// Made-up numbers for the present period, behind those of the earlier books.
+/// Made-up numbers for the present period, after those of the earlier books.
 void buyInvoiceBook(Shop &shop);
 
-/// What lies in the warehouse that the counter sells from, in units of these goods.
+/// What lies in the warehouse that the till sells from, in units of these goods.
 Decimal onShelf(const Shop &shop, const QString &goods);
 
 /// The supplier fills up those of its goods that have run low. `usual` has the records of the goods as they

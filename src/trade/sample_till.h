@@ -16,10 +16,11 @@ public:
 
     /// Begins a sale to this customer, or to a stranger.
     void start(const QString &customer = {});
-    /// So many of these goods or what is left of them, or the unit with this serial number.
+    /// Sells this quantity of the goods, or what is left of them. scanUnit() sells the unit with this serial
+    /// number.
     void scan(const QString &code, Decimal quantity = 1);
     void scanUnit(const QString &serial);
-    /// Reaches for everyday goods so many times, and until the sale has a line.
+    /// Scans everyday goods this many times, and goes on until the sale has a line.
     void scanAny(int lines);
 
     /// What the tenders so far leave open.

@@ -133,7 +133,7 @@ StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const Poin
         log("REVERT");
         throw;
     }
-    // The steps are told afterwards, under the number that the sale really got.
+    // The steps are logged afterwards, under the number that the sale really got.
     number = stored.header["tradeno"].text();
     log("存檔開始");
     for (const QString step : {"0", "1", "2", "2.0", "2.1", "2.2", "2.3", "2.4", "2.5", "3", "4"})

@@ -2,6 +2,8 @@
 #include "trade/invoice_plan.h"
 #include "trade/points.h"
 
+// Storing a paid sale.
+
 /// What the checkout asks before it takes money: why this sale can't be paid and stored now, in words for the
 /// user. `invoiceWanted`: the cashier's choice between 要印 and 不印.
 std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWanted);

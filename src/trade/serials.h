@@ -1,6 +1,8 @@
 #pragma once
 #include "core/shop.h"
 
+// Serial numbers, which tell the single units of some goods apart.
+
 /// How the serial numbers of a batch follow from its first one.
 struct SerialCount {
     qint64 count = 0;
@@ -12,7 +14,7 @@ struct SerialCount {
 /// So many serial numbers from `first` on; fewer when counting down reaches 0. Like serialsBetween() it
 /// refuses a run that outgrows its digits or 100,000 numbers.
 QStringList countSerials(const QString &first, const SerialCount &run);
-/// Both ends and all between. The running number begins where they differ.
+/// The serial numbers from `first` to `last`, both included. The running number begins where the two differ.
 QStringList serialsBetween(const QString &first, const QString &last);
 
 /// How units come in or go out: the tables of the document, and the fields of a serial record that tell of

@@ -2,7 +2,7 @@
 
 StockMove stockOf(const Settings &settings, const Row &line) {
     const bool other = !line["goodno2"].isBlank() && settings.on(Setting::goods_unit_conv);
-    // Opening documents and lines of other programs have no quantity in stock units.
+    // Opening purchases and imported lines have no quantity in stock units.
     const Decimal quantity = line["wtradeqty"].number().rounded(3);
     return {line[other ? "goodno2" : "goodno"].text(),
             quantity.isZero() ? line["tradeqty"].number().rounded(3) : quantity};

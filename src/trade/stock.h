@@ -42,5 +42,5 @@ StockTables stockTables(Document document);
 /// Adds to the goods' total and to the stock of the warehouse, for quantities that no document stands for.
 void addToStock(Store &store, const QString &warehouse, const StockMove &move);
 
-/// The warehouse that the counter sells from; empty when it has no record.
+/// The warehouse that the till sells from; empty when it has no record.
 QString counterWarehouse(Store &store, const Settings &settings);

@@ -24,7 +24,7 @@ struct Calculation {
     const SaleRules &rules;
     TaxKind kind = TaxKind(header["taxmark"].integer());
     Decimal rate = header["taxrate"].number();
-    bool business = !header["idno"].isBlank(); ///< the buyer has a tax id
+    bool business = !header["idno"].isBlank(); ///< the buyer has a business number
     SaleSums sums = {};
 
     Decimal netPrice(Decimal gross) const {
@@ -72,7 +72,8 @@ struct Calculation {
         return sum;
     }
 
-    /// They add up to the total. False when discounts are larger than the goods of their tax class.
+    /// Fills the e-invoice's amounts, which add up to the total. False when discounts are larger than the
+    /// goods of their tax class.
     bool invoiceAmounts() {
         Decimal taxable, exempt, zeroRated, tax;
         if (rules.eInvoice) {

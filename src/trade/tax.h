@@ -1,6 +1,8 @@
 #pragma once
 #include "trade/sale.h"
 
+// The tax of a sale and of its lines.
+
 /// The tax that comes on top of the lines: nothing unless the kind is Added.
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules);
 /// What is left of a tax-included amount when its net part, rounded to so many decimals, is taken off.

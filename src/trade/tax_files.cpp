@@ -7,7 +7,7 @@
 
 namespace {
 const QString version = QStringLiteral("3.1");
-const QString consumer = QStringLiteral("0000000000"); ///< stands for the business number of who has none
+const QString consumer = QStringLiteral("0000000000"); ///< the business number of a buyer who has none
 constexpr int mostLines = 999, longestReason = 20;
 
 /// An element around elements that are written already.

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/shop.h"
 
+// The XML files in which e-invoices are reported to the tax authority.
+
 /// Leaves a file for the tax authority's upload tool in the folder that a setting names. The file bears its
 /// name only when it is whole. Throws std::runtime_error when the folder is not set or can't be written.
 void writeTaxFile(const Shop &shop, Setting folder, const QString &name, const QByteArray &bytes);

@@ -4,7 +4,8 @@
 
 // There is no ledger of receivables: each stored sale says what is unpaid of it. Voided sales never count.
 
-/// In the sale's own currency. Below 0 for a return of what was charged, and where too much was paid.
+/// What is unpaid of a sale, in its own currency. Below 0 for a return of what was charged, and where too
+/// much was paid.
 Decimal unpaidOf(const Row &sale);
 
 /// The headers of all sales from this customer code to that one of which something is unpaid.
@@ -25,7 +26,7 @@ void writeOff(Store &store, const Rows &payments);
 /// What one customer is billed for.
 struct Statement {
     Rows sales;      ///< of the month and not settled, by date
-    Decimal unpaid;  ///< of those
+    Decimal unpaid;  ///< of these sales
     Decimal earlier; ///< unpaid of the months before
 };
 Statement statementOf(const Shop &shop, const QString &customer, QDate month);

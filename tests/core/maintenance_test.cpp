@@ -7,7 +7,7 @@
 namespace {
 struct MaintenanceTest : testing::Test {
     TestShop shop;
-    QString old = shop.folder.filePath("old"); ///< data folder of an older program
+    QString old = shop.folder.filePath("old"); ///< a data folder of .DBF files
 
     MaintenanceTest() {
         EXPECT_TRUE(shop.presence.enter());

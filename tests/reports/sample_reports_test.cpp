@@ -2,7 +2,7 @@
 #include "support/report_desk.h"
 #include "trade/sample.h"
 
-// No day has less behind it: the day, the month, the invoice period and the year have only just begun.
+// The worst moment for reports: the day, the month, the invoice period and the year have only just begun.
 TEST(SampleReports, NoneIsEmptyInTheFirstMinutesOfAYear) {
     ReportDesk at;
     at.shop.clock.time = QDateTime(QDate(2027, 1, 1), QTime(0, 5));

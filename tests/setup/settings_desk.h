@@ -38,7 +38,7 @@ struct SettingsUser {
     void choose(const QString &name, const QString &option) const { push(option, &control(name)); }
     QString chosen(const QString &name) const { return control<OptionGroup>(name).value(); }
 
-    /// In place of what stands there, sign by sign.
+    /// In place of what stands there, character by character.
     void enter(const QString &name, const QString &text) const {
         QLineEdit &box = control<QLineEdit>(name);
         box.setFocus();

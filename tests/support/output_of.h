@@ -12,7 +12,7 @@ inline QByteArray outputOf(const QString &program, const QStringList &arguments,
     return process.readAllStandardOutput();
 }
 
-/// The words of a PDF as they stand on its pages, with a form feed behind each page.
+/// The words of a PDF as they stand on its pages, with a form feed after each page.
 inline QString textOfPdf(const QString &file) {
     return QString::fromUtf8(outputOf("pdftotext", {"-layout", file, "-"}));
 }

@@ -14,7 +14,7 @@ public:
         const testing::TestInfo *test = testing::UnitTest::GetInstance()->current_test_info();
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("STATION_FOLDER", folder);
-        // With one of these its only test would fall to another shard, or run many times.
+        // With a GTEST_ variable, the station's only test could fall to another shard, or run many times.
         for (const QString &name : environment.keys())
             if (name.startsWith("GTEST_")) environment.remove(name);
         setProcessEnvironment(environment);

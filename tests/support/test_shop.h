@@ -64,7 +64,7 @@ struct TestShopParts {
 /// A complete shop in a folder of its own. Hand it to anything that wants a Shop &:
 ///
 ///     TestShop shop;
-///     shop.add("goods", {{"goodno", "A01"}, {"goodna", "鳳梨酥"}, {"listprice", 35}});
+///     shop.add("goods", {{"goodno", "A01"}, {"goodname", "鳳梨酥"}, {"listprice", 35}});
 ///     shop.settings.set(Setting::ui_english, true);
 ///     shop.clock.time = QDateTime(QDate(2026, 2, 28), QTime(23, 59));
 ///     shop.messages.answers = {Answer::Yes, Answer::No};

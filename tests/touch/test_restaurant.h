@@ -75,7 +75,7 @@ struct TestHost : Host {
     std::optional<Rows> splitTable(const Row &table) override { return splitting(table); }
 };
 
-/// "TEA 2x50, CAKE 6x0附", with these further fields behind each line.
+/// "TEA 2x50, CAKE 6x0附", with these further fields after each line.
 QString linesOf(const Sale &sale, const QString &fields = {});
 /// Touches the visible button with that object name or caption.
 void tap(QWidget &window, const QString &name);

@@ -82,7 +82,7 @@ TEST_F(InvoiceBookTest, NoNumberTwice) {
     shop.add("preout", {{"cashino", "P1"}, {"recpno", "AB00000011"}, {"datadate", march}});
     EXPECT_EQ(books.next(InvoiceKind::ThreePartForm), "AB00000012");
 
-    // The same range recorded a second time goes on behind what was issued.
+    // The same range recorded a second time goes on after what was issued.
     books.buy({"AB", "1", "50"});
     EXPECT_EQ(books.take(InvoiceKind::Roll, march, 1), QStringList("AB00000012"));
 }
@@ -96,7 +96,7 @@ TEST_F(InvoiceBookTest, OnlyNumbersOfItsOwnPeriodAreUsedWithAllTheirPages) {
     shop.store.write([&] { shop.store.execute("UPDATE recpseq SET nowcount2=''"); });
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000011");
 
-    // Its last page lies behind the book.
+    // Its last page lies beyond the book.
     shop.add("outp", {{"tradeno", "LONG"},
                       {"recpno", "AB00000051"},
                       {"rem", "/AB00000049/AB00000050/AB00000051"},

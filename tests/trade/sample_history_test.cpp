@@ -7,7 +7,7 @@
 #include "trade/tax_files.h"
 
 namespace {
-/// Every field of every row, but for those that tell the time of day.
+/// Every field of every row, except those that tell the time of day.
 QStringList contentOf(Store &store, std::initializer_list<const char *> statements) {
     static const std::set<std::string> clockFields{"tradetime", "btime"};
     QStringList texts;
@@ -51,7 +51,7 @@ TEST_P(SampleHistoryAt, IsASoundShopThatSellsOn) {
             << tender.toStdString();
     EXPECT_TRUE(shop.log.entries().empty());
 
-    // The next start finds the book of today's period, and goes on behind today's last invoice.
+    // The next start finds the book of today's period, and goes on after today's last invoice.
     TestShop next(shop.path);
     next.clock.time = shop.clock.time;
     const qint64 last = store.readValue("SELECT max(recpno) AS recpno FROM outp").text().mid(2).toLongLong();

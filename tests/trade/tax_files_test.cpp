@@ -248,7 +248,7 @@ TEST_F(TaxFilesTest, BlankNumbersAreWhatNoDocumentOfThePeriodBears) {
     EXPECT_THROW(findBlankNumbers(shop.store, "11502"), Refusal);
 }
 
-/// With EINVOICE_SCHEMAS naming the folder of the ministry's schemas, xmllint checks every file as well.
+/// With EINVOICE_SCHEMAS naming the folder of the tax authority's schemas, xmllint checks every file as well.
 TEST_F(TaxFilesTest, AMonthOfSalesAccountsForEveryNumber) {
     TestCashier::stockUp(shop);
     shop.store.write([&] { shop.store.execute("DELETE FROM recpseq"); });

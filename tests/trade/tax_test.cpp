@@ -43,7 +43,7 @@ struct Tax : OpenSale {
 
 TEST_F(Tax, OfEachKindOfGoodsAndSale) {
     struct Case {
-        const char *goods, *settings; ///< p: tax per item, e: e-invoice, b: the buyer has a tax id
+        const char *goods, *settings; ///< p: tax per item, e: e-invoice, b: the buyer has a business number
         TaxKind kind;
         const char *header; ///< tax total tax2 tax3 saleamo freeamo zeroamo taxamount taxamount0
         const char *lines;  ///< tax and class

@@ -20,12 +20,12 @@
 using namespace theme;
 
 namespace {
-/// Who may not is told so.
+/// Whether the user may adjust. One who may not is told so.
 bool allowed(const Desk &desk) {
     return attempt(desk.shop, [&] { requireRight(desk.shop, Session::Adjust); });
 }
 
-/// The window that a script changes, when it waits behind the adjustment.
+/// The open window that this script changes, among the parents of `window`; nullptr when there is none.
 QWidget *servedBy(const QWidget *window, const QString &script) {
     for (; window; window = window->parentWidget())
         if (!("Scr_" + window->objectName()).compare(script, Qt::CaseInsensitive))
@@ -71,7 +71,8 @@ public:
         buttons->add("關閉", "Close", [this] { accept(); });
         buttons->addMain("確定", "OK", [this] { adjust(); });
         int width = px(440);
-        for (const LayoutChoice &choice : about.choices) // its options, the caption and the margins
+        // Wide enough for the options, their caption and the margins.
+        for (const LayoutChoice &choice : about.choices)
             width = std::max(width, m_choice->editor(choice.name)->sizeHint().width() + px(160));
         setMinimumWidth(width);
         m_items->setFocus();

@@ -36,7 +36,7 @@ ReportSample::ReportSample(const Shop &shop, const QString &name, ReportData own
 
 void ReportSample::know(const QByteArray &layout) try {
     for (const auto &[name, use] : fieldsOf(ReportLayout::read(layout))) m_known.insert(name);
-} catch (const LayoutError &) { // there is none, or it teaches nothing
+} catch (const LayoutError &) { // a missing or faulty layout adds no names
 }
 
 std::shared_ptr<Report> ReportSample::report(ReportLayout layout) const {

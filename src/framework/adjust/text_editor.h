@@ -10,7 +10,7 @@ class QPlainTextEdit;
 struct EditedText {
     QString title;
     QString text;
-    /// After every pause in typing: looks at the text and may show what comes of it in `preview`.
+    /// Called after every pause in typing. It checks the text and may show what comes of it in `preview`.
     std::function<void(const QString &text)> tryOut = {};
     std::function<void(const QString &text)> save = {};
     QWidget *preview = nullptr; ///< beside the text

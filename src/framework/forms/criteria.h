@@ -2,7 +2,7 @@
 #include "framework/forms/form_field.h"
 #include "store/slices.h"
 
-/// SQL for behind WHERE, with a value for each question mark.
+/// The SQL that follows WHERE, with a value for each question mark.
 struct Condition {
     QString sql = "1";
     Values values = {};

@@ -14,8 +14,8 @@
 #include <QValidator>
 
 namespace {
-/// Fields of letters and digits, in whatever table or window they stand. Categories, units and shifts are
-/// keys too, but have Chinese names.
+/// Whether the field holds only letters and digits, in whatever table or window it stands. Categories, units
+/// and shifts are keys too, but have Chinese names.
 bool holdsCodes(const FormField &field) {
     static const QRegularExpression codes(
         "^([ps]?goodno\\d?|gbarcode|(r|lc)?ctmno|membno|supno|stno|salesno|logno|schno|thno|titleno|sno|"
@@ -30,7 +30,7 @@ bool isLookedUp(const FormField &field) {
     return field.isKey || !field.table.empty() || (!field.picker.isEmpty() && holdsCodes(field));
 }
 
-/// A range may be set to take the beginning of a code.
+/// Whether the code exists. A setting lets the ends of a range be the mere beginning of a code.
 bool isKnown(const Shop &shop, const FormField &field, const Value &code) {
     if (shop.store.find(field.table, field.tableKey, code)) return true;
     if (field.range == FormField::Single || !shop.settings.on(Setting::ui_range_exact_minmax)) return false;
@@ -40,13 +40,13 @@ bool isKnown(const Shop &shop, const FormField &field, const Value &code) {
     return shop.store.readValue(next, {code}).text().startsWith(code.text());
 }
 
-/// Numbers of any length. What is too long is told when the field is left: half a barcode, scanned into a
-/// price by mistake, would look like one, and 12.5 without its point like 125.
+/// Lets a number of any length be typed; one that is too long is refused when the field is left. Cutting it
+/// would hide mistakes: half a barcode would look like a price, and 12.5 without its point like 125.
 class Digits : public QValidator {
 public:
     using QValidator::QValidator;
     State validate(QString &text, int &) const override {
-        if (text.contains(u'\n') || text.contains(u'\r')) text = text.trimmed(); // a cell of a spreadsheet
+        if (text.contains(u'\n') || text.contains(u'\r')) text = text.trimmed(); // pasted from a spreadsheet
         if (text.isEmpty() || text == "-" || text == "." || text == "-.") return Intermediate;
         return Decimal::parse(text) ? Acceptable : Invalid;
     }

@@ -14,11 +14,11 @@ public:
     void put(QWidget *editor, const Value &value) const;
     /// Enters what this field can take of a text, as if the user had typed it.
     void type(QWidget *editor, const QString &text) const;
-    /// For reading only.
+    /// The value as it is shown where it can't be edited.
     QString text(const Value &value) const;
     /// Why this entry can't be taken; empty when it can.
     QString problem(const QWidget *editor, bool newRecord) const;
-    int bytes() const; ///< that a text may have; 0 without limit
+    int bytes() const; ///< the most that a text may have; 0: no limit
 
 private:
     int decimals() const;

@@ -48,7 +48,7 @@ private:
     }
     void turn(const char *option) try {
         if (m_works) runProgram("fcitx5-remote", {option}, 2000);
-    } catch (const DeviceError &error) { // the user switches by hand, and isn't kept waiting again
+    } catch (const DeviceError &error) { // from now on the user switches by hand, without this wait
         m_works = false;
         qWarning("%s", error.what());
     }

@@ -11,5 +11,5 @@ void switchKeyboard(const Shop &shop, const FormField &field, QWidget *editor);
 /// the editor.
 void addExtras(const Shop &shop, const FormField &field, QWidget *editor, QBoxLayout *row);
 
-/// A date of the form takes today's when the user enters it empty.
+/// Makes an empty date field take today's date when the user enters it.
 void offerToday(Form &form, const Clock &clock, const char *column);

@@ -41,7 +41,8 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
     switch (event->type()) {
     case QEvent::FocusIn:
         emit entered(watched->objectName());
-        // Typing replaces an empty value. A scanner may have typed already when the click is through.
+        // An empty value is selected, so that typing replaces it. That happens after the click, by when a
+        // scanner may have typed already.
         if (line && open(*entry) && valueOf(*entry).isBlank())
             QMetaObject::invokeMethod(
                 line,
@@ -77,8 +78,8 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
     return QWidget::eventFilter(watched, event);
 }
 
-/// Enter goes to the next field. Behind the last one it belongs to the dialog's main button, and behind a
-/// document's head to its lines, which stand before the totals.
+/// Enter goes to the next field. After the last one it presses the dialog's main button; after a document's
+/// header it goes to the lines, which come before the totals.
 bool Form::goOn(const Entry &entry) {
     const auto isTotal = [this](const Entry &each) { return m_totals && m_totals->isAncestorOf(each.cell); };
     const Entry *const end = m_entries.data() + m_entries.size();
@@ -218,7 +219,8 @@ void Form::applyState(Entry &entry) {
         group->setReadOnly(!takesInput);
     else
         entry.editor->setAttribute(Qt::WA_TransparentForMouseEvents, !takesInput);
-    const bool reachable = typable(entry) || entry.field->kind == FormField::Picture; // it can be enlarged
+    // A picture can be enlarged.
+    const bool reachable = typable(entry) || entry.field->kind == FormField::Picture;
     entry.editor->setFocusPolicy(reachable ? Qt::StrongFocus : Qt::ClickFocus);
     mark(entry.editor, "readOnly", !typable(entry));
     if (entry.button) entry.button->setVisible(takesInput);
@@ -237,7 +239,7 @@ bool Form::focusOn(std::string_view column) {
     return true;
 }
 
-/// With the caret behind the text, ready to go on typing.
+/// Gives the field the focus, with the caret after its text.
 void Form::enter(const Entry &entry) {
     const bool there = entry.editor->hasFocus();
     entry.editor->setFocus();
@@ -268,7 +270,8 @@ void Form::leave(Entry &entry) {
     if (m_speaking || !open(entry) || entry.editor->hasFocus() || !isVisible()) return;
     const bool changed = entry.type.value(entry.editor) != entry.checked;
     const auto *line = qobject_cast<const QLineEdit *>(entry.editor);
-    if (!changed && !(line && line->isModified())) return; // a text that is no date has no value either
+    // A typed text that is no date has the blank value, so `changed` alone would miss it.
+    if (!changed && !(line && line->isModified())) return;
     if (const QString problem = problemOf(entry); !problem.isEmpty()) {
         refuse(entry, problem);
         return;
@@ -324,8 +327,8 @@ void Form::choose(std::string_view column) {
     if (const Entry *entry = described(column)) lookUp(const_cast<Entry &>(*entry));
 }
 
-/// The list for a code begins at what is typed, and a cancelled one empties the field. Its button shows `all`
-/// codes, and then cancelling changes nothing.
+/// Opens the field's picker. The list for a code begins at what is typed, and cancelling it empties the
+/// field. With `all`, as the field's button asks, it lists all codes and cancelling changes nothing.
 void Form::lookUp(Entry &entry, bool all) {
     const FormField &field = *entry.field;
     const QString window = field.kind == FormField::Date ? QString("calendar") : field.picker;

@@ -8,7 +8,7 @@ class QLabel;
 class QLineEdit;
 class QToolButton;
 
-/// The edit state of a window, with the numbers that scripts know.
+/// The edit state of a window.
 enum class Editing { Adding = 1, Browsing = 2, Changing = 3 };
 
 /// Editors for the fields of one record, in white panels, two columns of them on a wide screen.
@@ -25,8 +25,8 @@ public:
     using QWidget::show;
     /// Writes what stands in the editors into the record. Throws nothing: call check() before.
     void takeInto(Row &record) const;
-    // A column that no field was described with throws std::out_of_range. One that this shop doesn't show is
-    // blank and takes nothing.
+    // These throw std::out_of_range for a column that no field describes. A field that this shop doesn't show
+    // reads as blank and can't be set.
     Value value(std::string_view column) const;
     Row values() const; ///< of all fields, also those that this shop doesn't show
     void setValue(std::string_view column, const Value &value);
@@ -75,8 +75,8 @@ private:
         QToolButton *search = nullptr;
         QLabel *name = nullptr; ///< of the record that the code means
         bool locked = false;
-        Value given = {};   ///< as it came, with decimals that the editor doesn't show
-        Value checked = {}; ///< what the editor makes of it; passed, not looked at again
+        Value given = {};   ///< the value as it was given, with decimals that the editor doesn't show
+        Value checked = {}; ///< what the editor makes of `given`; not checked again while it stays so
     };
 
     void build();

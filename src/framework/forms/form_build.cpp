@@ -20,14 +20,15 @@ namespace {
 QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
     auto *grid = new QGridLayout(panel);
     grid->setContentsMargins(px(14), px(10), 0, px(12));
-    grid->setHorizontalSpacing(0); // cells end with their gap: a grid spreads gaps unevenly over the twelfths
+    // Each cell brings its own gap, because a grid spreads gaps unevenly over the twelfths.
+    grid->setHorizontalSpacing(0);
     grid->setVerticalSpacing(px(6));
     for (int i = 0; i < 12; ++i) grid->setColumnStretch(i, 1);
     if (!caption.isEmpty()) grid->addWidget(label(caption, "section"), 0, 0, 1, 12);
     return grid;
 }
 
-/// A field far wider than what it can hold misleads. 0: it takes what there is.
+/// The width that suits a field, since one far wider than its content misleads. 0: as wide as its cell.
 int usefulWidth(const FormField &field, int bytes) {
     const int least = px(280);
     if (field.kind == FormField::Number || field.kind == FormField::Date) return least;
@@ -106,7 +107,7 @@ void Form::place(const std::vector<QFrame *> &panels) {
     if (column) column->addStretch(1);
 }
 
-/// Captions of one section end in one line.
+/// The width of the captions from this field to the end of its section, so that their right ends line up.
 int Form::captionWidthFrom(size_t field) const {
     int width = 0;
     for (; field < m_fields.size() && m_fields[field].kind != FormField::Section; ++field)

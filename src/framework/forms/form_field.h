@@ -9,7 +9,7 @@
 class Form;
 
 /// One field of a form, as data. Made with the functions of namespace field and refined by its own:
-///     lookup("廠商代號", "supno", "seeksup", "sup").shows("supna").span(8)
+///     lookup("廠商代號", "supno", "seeksup", "sup").shows("supname").span(8)
 /// Type, width and decimals come from the table's schema.
 struct FormField {
     enum Kind { Section, Text, Memo, Number, Date, Check, Choice, Options, Picture, Secret };
@@ -20,14 +20,14 @@ struct FormField {
     QString caption;         ///< also the name of its phrase group
     std::string column;      ///< field of the record, and the editor's object name
     int twelfths = 6;        ///< of the section's width
-    bool isKey = false;      ///< of the record: typed only when adding, and new
+    bool isKey = false;      ///< the record's key: typed only when adding, and must be unused
     bool locked = false;     ///< shown, never typed
     bool onlyPicked = false; ///< filled by its picker alone
     bool offersPhrases = false;
-    bool acceptsUnknown = false; ///< a look-up that only helps typing
+    bool acceptsUnknown = false; ///< the code needn't exist in the look-up's table
     bool keepsText = false;      ///< an empty answer of the picker changes nothing
-    bool opensByTouch = false;   ///< and not only by its button
-    bool appendsText = false;    ///< the answer of the picker joins what stands there
+    bool opensByTouch = false;   ///< a touch on the field opens the picker, as its button does
+    bool appendsText = false;    ///< the picker's answer is appended to the text
     bool belowLines = false;     ///< a section of totals, always in sight below a document's lines
     bool pimemode7 = false;      ///< Chinese is typed here, see phonetic()
     bool slides = false;         ///< see field::slider()
@@ -40,7 +40,7 @@ struct FormField {
     std::string table, tableKey, tableName; ///< where the code must exist, and what is shown beside it
     std::vector<std::pair<QString, QString>> choices; ///< stored value, caption
     std::function<bool(const Shop &)> condition;      ///< the field exists only when this holds
-    std::function<QString(const Settings &)> suffix;  ///< small text behind the editor: a unit, a name
+    std::function<QString(const Settings &)> suffix;  ///< small text after the editor: a unit, a name
     std::function<Value(const Shop &)> start;         ///< what it holds when the window opens
     QString phraseGroup;                              ///< instead of the caption
 

@@ -93,7 +93,7 @@ QLineEdit *Keypad::line() const {
     return m_entry ? m_entry : qobject_cast<QLineEdit *>(m_form.editor(m_column));
 }
 
-/// As a keyboard would, so that the field takes only what it can hold.
+/// Sends the key as a keyboard would, so that the field takes only what it can hold.
 void Keypad::press(int key, const QString &text, bool atFocus) {
     if (!atFocus && line()) line()->setFocus();
     QWidget *target = atFocus ? QApplication::focusWidget() : line();
@@ -143,7 +143,7 @@ bool Keypad::eventFilter(QObject *watched, QEvent *event) {
             m_form.type(m_column, m_entry->text());
         }
     } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
-        m_entry->clearFocus(); // or the form's last field would get it, and be scrolled to
+        m_entry->clearFocus(); // else the focus would go to the form's last field, and scroll to it
         m_entry->setText({});
         m_entry->setModified(false);
     } else if (event->type() == QEvent::MouseButtonDblClick) {

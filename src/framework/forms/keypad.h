@@ -45,7 +45,7 @@ private:
     Form &m_form;
     const KeypadSpec m_spec;
     std::string m_column;         ///< the field that is served
-    QString m_caption;            ///< its own, and the name of its phrases
+    QString m_caption;            ///< that field's caption, which also names its phrases
     QString m_group = "共用片語"; ///< phrases that the entry line offers
     QLineEdit *m_entry = nullptr;
     Key *m_letter = nullptr;

@@ -235,7 +235,7 @@ void CellDelegate::choose(QWidget *editor, const QString &window, bool appends) 
     if (!appends) leave(editor, 1);
 }
 
-/// A finger misses the little box, so all of its cell ticks.
+/// A finger misses the little box, so a touch anywhere in its cell ticks it.
 bool CellDelegate::editorEvent(QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &cell,
                                const QModelIndex &index) {
     if (event->type() != QEvent::MouseButtonRelease || !(index.flags() & Qt::ItemIsUserCheckable) ||

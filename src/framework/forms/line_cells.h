@@ -3,7 +3,7 @@
 #include <QAbstractTableModel>
 #include <QStyledItemDelegate>
 
-/// The lines behind a grid.
+/// The model of a LineGrid: its lines and columns.
 class LineModel : public QAbstractTableModel {
 public:
     LineModel(const Desk &desk, const LinesSpec &spec, QObject *parent);
@@ -15,15 +15,17 @@ public:
         return parent.isValid() ? 0 : int(columns.size());
     }
     QVariant data(const QModelIndex &index, int role) const override;
-    bool setData(const QModelIndex &index, const QVariant &value, int role) override; ///< of check boxes
+    /// Only check boxes are set this way.
+    bool setData(const QModelIndex &index, const QVariant &value, int role) override;
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
     Qt::ItemFlags flags(const QModelIndex &index) const override;
 
     const FormField &field(int column) const { return columns[column].field; }
     FieldEditor editor(int column) const { return {desk.shop, field(column), table}; }
     bool isOpen(int column) const { return editing && !field(column).locked && !columns[column].text; }
-    bool isStop(int column) const { return isOpen(column) && !columns[column].passed; } ///< of Enter
-    int firstColumn() const; ///< that Enter stops at; -1 when there is none
+    /// Enter stops in this column.
+    bool isStop(int column) const { return isOpen(column) && !columns[column].passed; }
+    int firstColumn() const; ///< the first that Enter stops in; -1 when there is none
     bool takesInput() const { return firstColumn() >= 0; }
     Row blank() const;
 
@@ -31,7 +33,8 @@ public:
     void remove(int at);
     void replace(Rows all);
     void change(int at, const Row &line);
-    void number(); ///< 1, 2, 3 ...
+    /// Numbers the lines 1, 2, 3 ...
+    void number();
 
     const Desk desk;
     const schema::Table *const table;

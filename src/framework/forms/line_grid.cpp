@@ -174,7 +174,7 @@ void LineGrid::copyLine() {
     emit edited();
 }
 
-/// To the next or the previous cell that can be typed into. Behind the last one a new line begins.
+/// Goes to the next or the previous cell that can be typed into. After the last one a new line begins.
 void LineGrid::go(int direction) {
     if (!m_model->takesInput()) return;
     const int columns = m_model->columnCount();

@@ -12,11 +12,11 @@ class QTableView;
 struct LineColumn {
     FormField field;
     int characters = 10; ///< width of the column, in letters
-    /// Instead of the field, never typed: a name looked up, a total.
+    /// A text that is shown instead of the field and never typed, such as a name looked up or a total.
     std::function<QString(const Shop &, const Row &line)> text = {};
-    bool passed = false; ///< seldom typed: Enter and Tab go past it, Shift+Tab and a touch don't
+    bool passed = false; ///< seldom typed: Enter and Tab skip it, Shift+Tab and a touch don't
     QString search = {}; ///< window that a right click opens, as F2 does the picker
-    bool asks = false;   ///< F2, a double click and a right click are for the owner of the grid to answer
+    bool asks = false;   ///< F2, a double click and a right click call LineGrid::asked
 };
 
 /// The lines of a document, as data. Without a table they are free rows, to be ticked or completed in a
@@ -31,14 +31,15 @@ struct LinesSpec {
     bool fixed = false;      ///< lines are only changed, never added or removed
 };
 
-/// A grid in which lines are typed. Enter goes to the next cell and, behind the last one, begins a new line.
+/// A grid in which lines are typed. Enter goes to the next cell and, after the last one, begins a new line.
 /// F2, a double click or the small button of a cell opens its picker.
 class LineGrid : public QWidget {
     Q_OBJECT
 public:
     LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent = nullptr);
 
-    /// A cell was filled: the place for what follows from it. A Refusal is told, and the entry stays open.
+    /// Called when a cell was filled, to work out what follows from it. A Refusal is told, and the cell stays
+    /// open.
     std::function<void(Row &line, const std::string &column)> filled;
 
     /// The user asked for more about a cell of the current line, in a column that `asks`.
@@ -80,5 +81,6 @@ private:
 void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lines);
 /// The lines of a document in their order.
 Rows readLines(Store &store, const LinesSpec &spec, const Value &key);
-/// What was `typed` into the lines that were `read`, on top of what another station has stored since.
+/// Applies the changes between the lines as they were `read` and as they were `typed` to the lines that
+/// another station has `stored` since.
 Rows mergeLines(const Rows &read, const Rows &typed, const Rows &stored);

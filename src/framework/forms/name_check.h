@@ -3,14 +3,14 @@
 #include "framework/widgets/desk.h"
 #include "framework/widgets/row_list.h"
 
-/// Descriptions name tables and fields as texts. A wrong name stops the program when the window is added to
-/// the table of windows, and every test with it: not when somebody opens the window, or never.
+/// Checks the names of tables and fields in a window's description. A wrong name stops the program, and every
+/// test, as soon as the window is added to the table of windows, not only when somebody opens it.
 class NameCheck {
 public:
-    /// Throws std::logic_error with the name of the window. So do the others.
+    /// The constructor and all checks throw std::logic_error with the name of the window.
     NameCheck(const QString &window, std::string_view table);
 
-    void field(std::string_view name) const; ///< empty ones and "id" are right
+    void field(std::string_view name) const; ///< an empty name and "id" pass
     void fields(const QString &list) const;  ///< "tradeno, line_no"
     void columns(const std::vector<ListColumn> &columns) const;
     /// A field that the table doesn't have must be one that is never typed, or have a width().

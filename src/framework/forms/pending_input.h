@@ -3,7 +3,8 @@
 #include <QCoreApplication>
 #include <QEvent>
 
-/// A form gets this before it is checked. Whoever holds input for one of its fields enters it then.
+/// This event is sent to a form before it is checked. Whatever holds input for one of its fields enters it
+/// then.
 constexpr QEvent::Type pendingInputEvent = QEvent::Type(QEvent::User + 10);
 
 /// Enters what the user has typed but the form doesn't hold yet: characters that the input method still

@@ -122,7 +122,7 @@ void PictureBox::edit() {
         watcher->addPath(file); // it may have been replaced
         try {
             takeFrom(file);
-        } catch (const Refusal &) { // half written: the rest is told too
+        } catch (const Refusal &) { // the file is half written; the watcher calls again when it is whole
         }
     });
     if (!written || !openOnDesktop(copy->fileName()))
@@ -172,7 +172,7 @@ void PictureBox::remove() {
     emit changed();
 }
 
-/// Beside the picture are the buttons, below it its file name.
+/// The room for the picture: the buttons stand beside it, and its file name below.
 QRect PictureBox::frame() const {
     return rect().adjusted(0, 0, -m_choose->sizeHint().width() - px(8), -fontMetrics().height() - px(4));
 }

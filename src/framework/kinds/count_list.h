@@ -1,8 +1,8 @@
 #pragma once
 #include "framework/forms/line_grid.h"
 
-/// The last look at what labels are printed for, as data: rows that the user may change, add and delete,
-/// each with its number of labels.
+/// The list that is reviewed before labels are printed, as data: rows that the user may change, add and
+/// delete, each with its number of labels.
 struct CountListSpec {
     QString name;
     QString title;

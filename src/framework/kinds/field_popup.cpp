@@ -4,7 +4,7 @@
 #include "framework/widgets/theme.h"
 
 namespace {
-/// It knows no cancelling: what was typed is taken however it is left.
+/// The pop-up can't be cancelled: what was typed is taken however it is left.
 class FieldPopup : public Dialog {
 public:
     FieldPopup(const Desk &opener, const FieldPopupSpec &spec)

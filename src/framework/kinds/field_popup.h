@@ -9,7 +9,7 @@ struct FieldPopupSpec {
     std::string table;
     std::vector<FormField> fields;
     const char *leave = "確定"; ///< caption of its button
-    QString script = {};        ///< that it shares with other windows; empty: its own
+    QString script = {};        ///< a script shared with other windows; empty: its own
 };
 
 /// Takes input only while that window adds or changes its record. Gives the record with what was typed.

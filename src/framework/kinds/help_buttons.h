@@ -1,5 +1,5 @@
 #pragma once
 #include "framework/kinds/record_window.h"
 
-/// Calculator and calendar, for documents that people reckon beside, and the help where there is one.
+/// The buttons for calculator and calendar in a document window, and for the help where there is one.
 std::vector<RecordButton> helpButtons();

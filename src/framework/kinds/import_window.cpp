@@ -70,7 +70,7 @@ private:
         if (m_spec.closes) accept();
     }
 
-    /// False when the user has thought better of it.
+    /// False when the user backed out at a question.
     bool run() {
         const QString file = path();
         const Row chosen = form->values();
@@ -91,7 +91,7 @@ private:
     }
 
     const ImportSpec &m_spec;
-    bool m_running = false; ///< the progress bar lets a second click through before it shows
+    bool m_running = false; ///< guards against a second click before the progress bar shows
 };
 }
 

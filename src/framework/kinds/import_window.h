@@ -28,9 +28,9 @@ struct ImportSpec {
     /// Checks, reads and stores. A Refusal is told, and the window stays. It asks the user nothing.
     std::function<void(const ImportRun &)> run;
     QString done = "S 更新完成";                       ///< told after a run; empty: nothing
-    bool closes = false;                               ///< after a run
+    bool closes = false;                               ///< the window closes after a run
     std::function<void(Form &)> opened = {};           ///< start values, and what follows from a field
-    std::function<QWidget *(const Desk &)> below = {}; ///< makes a part of the window's own
+    std::function<QWidget *(const Desk &)> below = {}; ///< makes a further widget for the window
     /// Refuses a choice before the file is looked for. Its name, as typed, is the field "file".
     std::function<void(const Desk &, const Row &chosen)> check = {};
     /// The place for questions to the user, after `check`. False closes the window.

@@ -63,7 +63,7 @@ bool MenuWindow::eventFilter(QObject *watched, QEvent *event) {
     }
 }
 
-/// To the nearest button in this direction.
+/// Moves the focus to the nearest button in this direction.
 bool MenuWindow::step(int x, int y) {
     const auto centre = [this](QWidget *button) { return button->mapTo(this, button->rect().center()); };
     QWidget *now = focusWidget(), *nearest = nullptr;

@@ -38,7 +38,7 @@ public:
 private:
     struct Button {
         QPushButton *widget;
-        bool shown = true; ///< by the settings; a script may hide it besides
+        bool shown = true; ///< what the settings say; a script may still hide it
     };
 
     /// A long menu has two columns.

@@ -16,16 +16,16 @@ struct PickerSpec {
     std::string key;                 ///< field that is answered
     std::vector<ListColumn> columns; ///< the first one is the key cell
     std::string view = {};           ///< rows from the typed value on
-    /// Instead of a view: the rows for these arguments.
+    /// Gives the rows for the window's arguments, in place of a view.
     std::function<Rows(const Desk &, const Values &arguments)> rows = {};
     Touch touch = AnyCell;
     Cancel cancel = AnswersEmpty;
     bool canCancel = true;
     QString nothing = {};      ///< message in place of an empty list
     QString startCaption = {}; ///< shows the value that it was opened with above the list
-    /// Columns that the user may sort by and then search in, for rows that are no view.
+    /// Columns that the user may sort by and then search in. Only for `rows`, not for a view.
     std::vector<std::string> sorts = {};
-    QString script = {}; ///< that it shares with other windows; empty: its own
+    QString script = {}; ///< a script shared with other windows; empty: its own
 };
 
 class Picker : public Dialog {
@@ -52,7 +52,7 @@ private:
 
 /// Lets the user choose one of these rows; gives its key or what a cancelled picker answers.
 std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, Rows rows);
-/// One of the records for which this SQL condition holds, in the order of the key.
+/// Lets the user choose among the records for which this SQL condition holds, listed by their key.
 std::optional<Value> pick(const Desk &desk, const PickerSpec &spec, std::string_view table,
                           const QString &condition, const Values &values);
 void addPicker(WindowTable &windows, const PickerSpec &spec);

@@ -12,16 +12,18 @@ struct QuerySpec {
     /// Named after the columns they look in. The two ends of a range look in the column that they name, see
     /// field::fromDate().
     std::vector<FormField> fields;
-    /// Finds the records by itself, where one table doesn't tell.
+    /// Finds the records in place of the usual search, where one table isn't enough.
     std::function<Rows(const Desk &, const Row &criteria)> rows = {};
-    std::map<std::string, Test> tests = {}; ///< without one: Contains; a typed key is the answer
-    PickerSpec hits = {};                   ///< lists the records when several match
-    bool blankFindsAll = true;              ///< else a dialog that is left blank answers nothing
-    bool alwaysLists = false;               ///< also one match, or none
-    bool wildcards = true;                  ///< in Contains, "%" and "_" stand for any characters
+    /// How each column is compared; Contains unless it is named here. A typed key that has no test here is
+    /// answered without a search.
+    std::map<std::string, Test> tests = {};
+    PickerSpec hits = {};      ///< lists the records when several match
+    bool blankFindsAll = true; ///< else a dialog that is left blank answers nothing
+    bool alwaysLists = false;  ///< also lists a single match, or none
+    bool wildcards = true;     ///< in Contains, "%" and "_" stand for any characters
     std::function<void(Form &, const Desk &)> opened = {}; ///< start values of the fields
     QString nothing = {};       ///< said when nothing matches; the dialog then stays open
-    QString script = {};        ///< that it shares with other windows; empty: its own
+    QString script = {};        ///< a script shared with other windows; empty: its own
     bool takesProposal = false; ///< the key starts with the value that the dialog is opened with
 };
 

@@ -20,14 +20,14 @@ public:
     void
     move(const QString &button); ///< "topbtn", "backbtn", "nextbtn", "endbtn"; "browbtn" goes to the list
 
-    // As they stand in the store now; empty when there is none.
+    // The records as they are stored now; an empty row when there is none.
     Row first() const { return outermost(true); }
     Row last() const { return outermost(false); }
     Row after(const Row &record) const { return neighbour(record, true); }
     bool lists(const Row &record) const;
 
 signals:
-    void pressed(const QString &button); ///< of those that move
+    void pressed(const QString &button); ///< one of the buttons of move()
     void chosen(const Row &record);      ///< by a touch, a key or a button
 
 private:

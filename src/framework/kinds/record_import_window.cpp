@@ -27,7 +27,7 @@ public:
         describe(m_rows[0]);
     }
 
-    /// In the order of the file. Refuses a name that is unknown or stands twice.
+    /// The fields in the order of the file. Refuses a name that is unknown or stands twice.
     std::vector<std::string> fields() const {
         std::vector<std::string> names;
         for (const Column &row : m_rows) {

@@ -7,7 +7,7 @@ struct RecordImportSpec {
     QString title;
     std::string table, key;
     QString unknownField; ///< message for a name that the table doesn't have
-    /// Inside the transaction, after a record has taken these fields from the file.
+    /// Called inside the transaction, after a record has taken these fields from the file.
     std::function<void(Shop &, const QString &key, const std::vector<std::string> &fields)> stored = {};
 };
 

@@ -17,10 +17,11 @@
 
 using namespace theme;
 
-/// So many buttons fit beside the title. Of more, and in a document, only those show that can be pressed.
+/// This many buttons fit beside the title. When there are more, and in a document, only the enabled ones
+/// show.
 constexpr size_t roomyButtons = 4;
 
-/// Two buttons with the same key would both be deaf to it, so those of `others` give it up.
+/// Of two buttons with the same hot key neither would answer, so the buttons in `others` give it up.
 static void takeHotKey(const QToolButton *button, const QWidget *others) {
     const auto *own = button->findChild<QShortcut *>();
     for (QShortcut *other : others->findChildren<QShortcut *>()) {
@@ -96,7 +97,7 @@ QWidget *RecordWindow::makeMain() {
     return main;
 }
 
-/// With the buttons of the window's own and the state.
+/// The title line, with the window's own buttons and the edit state.
 QWidget *RecordWindow::makeTitle() {
     auto *title = new QWidget;
     auto *row = new QHBoxLayout(title);
@@ -115,7 +116,7 @@ QWidget *RecordWindow::makeTitle() {
         m_buttons.push_back({button, each.when});
         row->addWidget(button);
     }
-    if (!m_spec.keypad) { // which has such a key
+    if (!m_spec.keypad) { // a keypad has its own key for the keyboard
         QToolButton *keyboard = wordButton("keyboard", text("鍵盤", "Keyboard"));
         connect(keyboard, &QToolButton::clicked, this, [this] { showScreenKeyboard(shop()); });
         m_buttons.push_back({keyboard, RecordButton::Editing});
@@ -127,7 +128,8 @@ QWidget *RecordWindow::makeTitle() {
 
 void RecordWindow::makeLines() {
     m_lines = new LineGrid(m_desk, *m_spec.lines);
-    m_records->findChild<QWidget *>("xbrowse1")->setObjectName("browse"); // a script means the lines
+    // The name xbrowse1 is left to the grid of lines, which is what scripts mean by it.
+    m_records->findChild<QWidget *>("xbrowse1")->setObjectName("browse");
     if (m_spec.lineFilled)
         m_lines->filled = [this](Row &line, const std::string &column) {
             m_spec.lineFilled(*this, line, column);
@@ -157,7 +159,8 @@ void RecordWindow::setState(Editing state) {
     m_commands->setEditing(editing);
     m_records->setEnabled(!editing);
     if (m_keypad) m_keypad->setVisible(editing);
-    // Lines need the room. The list comes back last: beside the buttons of an edit it would widen the window.
+    // The list makes room for the keypad or the lines. It is shown again only after the buttons of an edit
+    // are gone, or the window would grow.
     const bool makesRoom = m_keypad || (m_lines && !wide());
     if (makesRoom) m_records->hide();
     for (const auto &[button, when] : m_buttons) {
@@ -321,8 +324,8 @@ void RecordWindow::save() {
         adding ? add() : edit();
 }
 
-/// Gives the edited record as it is stored now. What another station has changed in it goes into `typed`,
-/// unless the user has changed the same field, or the other station a line.
+/// Gives the edited record as it is stored now, and copies into `typed` what another station has changed in
+/// it. Throws StaleRecord when the user has changed the same field, or the other station a line.
 Row RecordWindow::rebase(Row &typed) {
     const Row stored = shop().store.find(m_spec.table, "id", m_record["id"]);
     if (!stored || storedLines(stored) != m_recordLines) throw StaleRecord();
@@ -432,7 +435,7 @@ void RecordWindow::keyPressEvent(QKeyEvent *event) {
         return m_lines && state() != Editing::Browsing ? m_lines->startTyping() : m_records->setFocus();
     case Qt::Key_F7: return m_form->focusOn(m_spec.start) ? void() : m_form->focusFirst();
     case Qt::Key_Return:
-    case Qt::Key_Enter: // behind the last field of the head
+    case Qt::Key_Enter: // after the last field of the header
         if (m_lines && state() != Editing::Browsing) return m_lines->startTyping();
         [[fallthrough]];
     default: QDialog::keyPressEvent(event);

@@ -52,9 +52,9 @@ struct RecordSpec {
     std::optional<DocumentSeries> series = {};
     std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
     bool blankKey = false;                 ///< one record may go without a key
-    bool everybody = false;                ///< whatever rights the user has, but for the adjustment
-    /// Speaks as documents do: "確定刪除本筆資料", and "是否繼續" after every new one but never after an
-    /// edit.
+    bool everybody = false;                ///< everybody may use all buttons except the one that adjusts
+    /// Asks the questions of a document window: "確定刪除本筆資料", and "是否繼續" after every new record but
+    /// never after an edit.
     bool document = false;
     bool logsSave = false;  ///< the change log notes each save, as COMMIT or REVERT
     std::string start = {}; ///< field that editing begins with and F7 goes to; empty: the first
@@ -65,21 +65,22 @@ struct RecordSpec {
     std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
     std::function<void(RecordWindow &)> adding = {};             ///< the new record can be typed
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
-    /// A field was left with a new value.
+    /// Called when a field was left with a new value.
     std::function<void(RecordWindow &, const std::string &column)> filled = {};
     /// A cell of a line was filled. What is refused stays open.
     std::function<void(RecordWindow &, Row &line, const std::string &column)> lineFilled = {};
-    /// The user wants more of a cell, see LineColumn::asks and changeLine().
+    /// Called when the user asks for more about a cell, see LineColumn::asks and changeLine().
     std::function<void(RecordWindow &, const std::string &column)> lineAsked = {};
-    std::function<void(RecordWindow &)> linesChanged = {};      ///< the place for totals
-    std::function<bool(RecordWindow &, Row &)> beforeSave = {}; ///< asks and completes; false goes on editing
-    /// Inside the transaction, before the record is written and after a new one has taken its number.
+    std::function<void(RecordWindow &)> linesChanged = {}; ///< the place for totals
+    /// May ask the user and complete the record; false goes on editing.
+    std::function<bool(RecordWindow &, Row &)> beforeSave = {};
+    /// Called inside the transaction, before the record is written and after a new one has taken its number.
     /// `before` is the record as the store holds it now, empty for a new one; `lines` are those of a
     /// document.
     std::function<void(RecordWindow &, const Row &before, Row &after, Rows &lines)> inSave = {};
     std::function<void(RecordWindow &, const Row &)> afterSave = {};
     std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
-    /// Inside the transaction, with the record as the store holds it now. Its lines are still there.
+    /// Called inside the transaction, with the record as the store holds it now. Its lines are still there.
     std::function<void(RecordWindow &, const Row &)> inDelete = {};
 
     Adjustment adjustment = {};
@@ -134,7 +135,7 @@ private:
     void show(const Row &record);
     bool numbersItself() const;
     QString nextNumber(const Row &document);
-    QDate dayOf(const Row &document) const; ///< that its number follows
+    QDate dayOf(const Row &document) const; ///< the day that the document's number depends on
     Row store(Row after);
     Row rebase(Row &typed);
     void meetOtherStation(const Row &typed);

@@ -127,7 +127,7 @@ QLineEdit *SettingEditor::makeBox() {
 bool SettingEditor::eventFilter(QObject *watched, QEvent *event) {
     // The wheel scrolls the page. It doesn't choose another port in passing.
     if (event->type() == QEvent::Wheel) return event->ignore(), true;
-    // A small box, or one of zeros, is full with what it has, so what is typed there replaces that.
+    // A small box, or one of zeros, has no room for more, so its text is selected and typing replaces it.
     constexpr int smallBox = 5;
     auto *line = qobject_cast<QLineEdit *>(watched);
     const bool entered = event->type() == QEvent::MouseButtonRelease || event->type() == QEvent::FocusIn;
@@ -208,7 +208,8 @@ bool SettingEditor::take() {
     const QString now = entry();
     if (now == m_entry || m_storing) return true;
     if (storedField()) {
-        const QScopedValueRollback storing(m_storing, true); // a message takes the focus once more
+        // A message would take the focus, and so call this again.
+        const QScopedValueRollback storing(m_storing, true);
         if (!attempt(
                 m_desk.shop, [&] { store(now.trimmed()); }, "S存檔不成功,請重存!"))
             return false;

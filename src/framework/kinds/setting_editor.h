@@ -22,7 +22,7 @@ public:
     void carry(const Settings &before, Settings &settings) const;
 
 signals:
-    void changed(); ///< the draft
+    void changed(); ///< the draft has changed
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

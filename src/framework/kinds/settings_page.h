@@ -78,14 +78,14 @@ using Stored = SettingControl::Stored;
 inline SettingControl options(Setting setting, const QStringList &choices) {
     return {.kind = SettingControl::Options, .place = setting, .choices = choices};
 }
-/// For more choices than a row has room for.
+/// A drop-down list, for more choices than a row has room for.
 inline SettingControl list(Setting setting, const QStringList &choices) {
     return {.kind = SettingControl::List, .place = setting, .choices = choices};
 }
 inline SettingControl tick(Setting setting, const QString &caption = {}) {
     return {SettingControl::Tick, setting, caption};
 }
-/// As wide as its place. That of a number takes only numbers.
+/// A text box as wide as its setting. The box of a number takes only numbers.
 inline SettingControl box(SettingControl::Place place) { return {SettingControl::Text, place}; }
 inline SettingControl secret(SettingControl::Place place) { return {SettingControl::Secret, place}; }
 /// A sample of the window colour that the draft has.
@@ -102,7 +102,7 @@ inline SettingRow heading(const QString &caption) { return {caption}; }
 inline SettingRow noYes(const QString &caption, Setting setting) {
     return {caption, {options(setting, {"否", "是"})}};
 }
-/// For settings in which 0 means yes.
+/// A row with yes and no, for settings in which 0 means yes.
 inline SettingRow yesNo(const QString &caption, Setting setting) {
     return {caption, {options(setting, {"是", "否"})}};
 }

@@ -94,7 +94,8 @@ void SettingsWindow::run(int page) {
     exec();
 }
 
-/// A dialog opens with its first box selected, and a stray key would replace what stands there.
+/// Qt opens a dialog with the text of its first box selected, which a stray key would replace. This unselects
+/// it.
 void SettingsWindow::setVisible(bool visible) {
     Dialog::setVisible(visible);
     if (auto *line = qobject_cast<QLineEdit *>(focusWidget())) line->end(false);
@@ -200,7 +201,7 @@ QWidget *SettingsWindow::makePanel(const QString &title, std::span<const Setting
     return frame;
 }
 
-/// Captions end in one line, unless the controls of a row need the room.
+/// The right ends of the captions line up, unless the controls of a row need the room.
 QWidget *SettingsWindow::makeLine(const SettingRow &row, int captionWidth) {
     auto *line = new QWidget;
     auto *layout = new QHBoxLayout(line);
@@ -232,7 +233,7 @@ void SettingsWindow::turnTo(int page) {
     for (const Tab &tab : m_tabs) tab.key->setChecked(tab.page == page);
     for (QWidget *widget : m_pages->currentWidget()->findChildren<QWidget *>()) {
         if (!(widget->focusPolicy() & Qt::TabFocus) || !widget->isVisibleTo(m_pages)) continue;
-        // Of a group of options it is the chosen one.
+        // In a group of options the chosen one gets the focus.
         QWidget *group = widget->parentWidget();
         return (group->focusProxy() ? group : widget)->setFocus();
     }
@@ -273,7 +274,7 @@ void SettingsWindow::save() {
     log("s參數設定-START");
     SettingsCheck check;
     check.note(shop.settings);
-    // Not the draft itself: a window that this one opened may have saved in the meantime.
+    // The draft isn't stored as a whole: a window that this one opened may have saved in the meantime.
     Settings next = shop.settings;
     for (const SettingEditor *editor : m_editors) editor->carry(m_before, next);
     const auto store = [&] {

@@ -3,22 +3,22 @@
 
 /// A window that changes settings, as data. See src/setup/general_settings.cpp.
 ///
-/// Its save stores what the user changed and nothing else, and puts it in force once the file is safe.
+/// Its save stores what the user changed and nothing else, and puts it in force once the file is written.
 /// Opened with a number it starts on that page, counted from 1.
 struct SettingsSpec {
     enum Log {
-        Nothing, ///< and it runs no script either
+        Nothing, ///< nothing is logged, and no script runs
         Entering,
-        Saving ///< its start and its end as well
+        Saving ///< the start and the end of a save are logged as well
     };
 
     QString name;
     QString title;
-    QString script = {}; ///< where it shares that of another window
+    QString script = {}; ///< a script shared with other windows; empty: its own
     std::vector<SettingsPage> pages;
     Log logs = Entering;
     std::function<void(Shop &)> opening = {};
-    /// The last word on what is about to be stored. It may correct it, or throw a Refusal.
+    /// Called with the settings that are about to be stored. It may correct them, or throw a Refusal.
     SettingControl::Action saving = {};
     std::function<void(const Shop &)> saved = {};
     QString done = "S系統參數更新完成,請關閉本系統,重新進入"; ///< empty: nothing is said

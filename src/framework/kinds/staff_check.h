@@ -1,14 +1,14 @@
 #pragma once
 #include "framework/widgets/desk.h"
 
-/// What somebody is asked for who steps up to the register.
+/// What a member of staff is asked for at the till.
 struct StaffCheckSpec {
     QString name; ///< of the window
     bool password = true;
-    bool shift = false; ///< takes over the register in a shift; the first-run account can't
+    bool shift = false; ///< takes over the till in a shift; the first-run account can't
 };
 
-/// Somebody who passed.
+/// A member of staff who passed the check.
 struct Person {
     QString account;
     bool manager = false;

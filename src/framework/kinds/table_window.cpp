@@ -62,7 +62,7 @@ public:
         setWindowTitle(spec.title);
         m_commands->setObjectName("cmdmenu2");
         for (const char *name : {"newbtn", "delbtn"})
-            m_commands->button(name)->hide(); // the grid has its own
+            m_commands->button(name)->hide(); // the grid has its own buttons for these
         if (spec.query.isEmpty()) m_commands->button("seabtn")->hide();
         if (spec.print.isEmpty()) m_commands->button("prnbtn")->hide();
         auto *column = new QVBoxLayout(this);

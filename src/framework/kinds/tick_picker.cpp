@@ -41,7 +41,7 @@ public:
     }
 
 protected:
-    /// Enter behind the last criterion lists the rows, and F3 takes them.
+    /// Enter after the last criterion lists the rows, and F3 takes them.
     void keyPressEvent(QKeyEvent *event) override {
         const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
         if (enter && m_form && m_form->isAncestorOf(focusWidget())) return load();

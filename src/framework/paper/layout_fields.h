@@ -2,7 +2,7 @@
 #include "framework/paper/report_layout.h"
 #include <map>
 
-/// How a layout uses a field or a named value. A later kind includes the earlier ones.
+/// How a layout uses a field or a named value. Each use includes those before it.
 enum class FieldUse { Grouping, Text, Number };
 
 /// Every field and named value that the layout names.

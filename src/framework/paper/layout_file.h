@@ -7,7 +7,7 @@ struct Shop;
 /// Throws LayoutError.
 ReportLayout layoutNamed(const Shop &shop, const QString &name);
 bool hasLayout(const Shop &shop, const QString &name);
-/// Where the installation keeps its own.
+/// The file in which the installation keeps its own layout of this name.
 QString ownLayout(const Shop &shop, const QString &name);
 /// The text of the layout, mistakes included; empty when there is none.
 QByteArray layoutSource(const Shop &shop, const QString &name);

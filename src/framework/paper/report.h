@@ -35,7 +35,7 @@ public:
     struct Piece {
         const ReportItem *item;
         QRectF place;  ///< mm from the corner of the paper
-        QString text;  ///< filled in; of a picture the file, of a code its content
+        QString text;  ///< with its values filled in; a picture's file, or a code's content
         bool repeated; ///< page footer, or the page header after the first page
     };
     std::vector<Piece> pieces(int page) const;
@@ -77,7 +77,7 @@ private:
     QSizeF m_paper;
     double m_bottom; ///< end of the room for bands
     double m_y = 0;
-    int m_label = 0; ///< of those side by side
+    int m_label = 0; ///< which of the labels side by side comes next
     int m_row = 0;   ///< the next one to place
     bool m_finished = false;
     std::vector<std::string> m_summed;

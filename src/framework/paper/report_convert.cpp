@@ -286,8 +286,8 @@ Rows unpacked(const QJsonArray &names, const QJsonArray &rows) {
     return result;
 }
 
-/// The rows with no more than the layout shows. Of a field that only groups them, the number of the group
-/// remains.
+/// The rows with only the fields that the layout shows. A field that only groups them is replaced by the
+/// number of the group.
 Rows shownOf(Rows rows, const ReportLayout &layout) {
     if (rows.empty()) return rows;
     const auto used = fieldsOf(layout);

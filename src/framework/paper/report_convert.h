@@ -1,7 +1,7 @@
 #pragma once
 #include "framework/paper/report_print.h"
 
-/// What a report can be turned into. The endings of the files are in capitals, as people know them here.
+/// What a report can be turned into. The endings of the files are in capitals.
 enum class ReportFormat { Spreadsheet, Document, Pdf, Html, Text, Pictures, Saved };
 
 /// "XLSX", "DOC", "PDF", "HTML", "TXT", "JPG", "RPD"

@@ -6,6 +6,8 @@
 #include <QSizeF>
 #include <stdexcept>
 
+// Layouts: how a report stands on paper. share/rpt/README.md describes their files.
+
 /// What is wrong with a layout file, in words for the one who writes it.
 class LayoutError : public std::runtime_error {
 public:
@@ -25,8 +27,9 @@ struct ReportText {
         enum Kind { Plain, Field, Sum, Count, Number, Page, Pages } kind = Plain;
         QString plain;
         std::string name;
-        std::string decimals;                           ///< "": as the value has them
-        Decimal (*numberIn)(const QString &) = nullptr; ///< what stands in place of the field's text
+        std::string decimals; ///< "": as the value has them
+        /// Picks the number that is printed in place of the field's text.
+        Decimal (*numberIn)(const QString &) = nullptr;
     };
     std::vector<Part> parts;
     bool optional = false; ///< nothing at all when its fields are blank or 0: no caption without a value
@@ -34,7 +37,7 @@ struct ReportText {
     explicit ReportText(const QString &text = {});
 };
 
-/// All lengths of a layout are millimetres, all letters points.
+/// All lengths of a layout are millimetres, all font sizes points.
 struct ReportItem {
     enum Kind { Text, Line, Box, Picture, Barcode } kind = Text;
     QRectF place; ///< from the upper left corner of the band

@@ -28,7 +28,7 @@ QRectF inUnits(const QRectF &mm) {
 
 QStringList brokenLines(QString text, const QFont &font, double width) {
     text.replace("\r\n", "\n").replace('\n', QChar::LineSeparator);
-    // No letter is wider than the font is high, so most texts need no look.
+    // No character is wider than the font is high, so most texts fit without being measured.
     if (double(text.size()) * font.pixelSize() <= width && !text.contains(QChar::LineSeparator))
         return {text};
     QTextLayout layout(text, font);
@@ -47,7 +47,7 @@ QStringList brokenLines(QString text, const QFont &font, double width) {
     return lines;
 }
 
-/// The first line stands as high as the single lines beside it.
+/// The gap above a wrapped text, which puts its first line level with the single lines beside it.
 double aboveFirstLine(const ReportItem &item, double line) {
     return item.place.height() < 2 * line ? qMax(0.0, (item.place.height() - line) / 2) : 0;
 }
@@ -77,8 +77,7 @@ void drawLine(QPainter &painter, const QRectF &box, Qt::Alignment align, const Q
 }
 }
 
-/// What its wrapped texts need beyond their boxes, at most to the end of an empty page: a label stays as it
-/// is.
+/// How much a band grows for its wrapped texts. It never outgrows an empty page, so a label keeps its size.
 double Report::growth(const ReportBand &band, int row) const {
     double most = 0;
     for (const ReportItem &item : band.items) {

@@ -67,8 +67,8 @@ void setPaper(QPrinter &printer, const Report &report) {
 
 static DeviceError stopped() { return DeviceError(text("印表機中斷列印", "The printer stopped")); }
 
-/// Qt hands the job to CUPS when the painting ends, and doesn't look at the answer. CUPS keeps it for this
-/// thread until the next call.
+/// Qt hands the job to CUPS when the painting ends, and doesn't look at the answer. CUPS keeps that answer
+/// for this thread until the next call.
 static void requireQueued(const QPrinter &printer) {
     if (cupsLastError() <= IPP_STATUS_OK_CONFLICTING) return;
     const QString reason = QString::fromUtf8(cupsLastErrorString());

@@ -115,8 +115,8 @@ public:
         outside([&] { dialog ? setUpReportPrinter(m_desk) : chooseReportPrinter(m_desk); });
     }
 
-    /// The program writes the PDF itself and names it, so printer, file and the driver's dialogs mean
-    /// nothing.
+    /// The program writes the PDF itself and names it, so the arguments for printer, file and dialogs are
+    /// ignored.
     Q_INVOKABLE void bz_rpt2pdf(const QString & /*printer*/, const QString &layout,
                                 const QString & /*file*/ = {}, const QJSValue &userPassword = {},
                                 const QJSValue &ownerPassword = {}, const QString & /*overwrite*/ = {},
@@ -168,7 +168,7 @@ private:
         guarded(m_engine, [&] { offTheClock(m_engine, work); });
     }
 
-    /// Of the script's `rows` as they are now.
+    /// The report of the script's `rows` as they are now.
     std::shared_ptr<Report> reportOf(QString layout) const {
         static const QRegularExpression plainName("\\A\\w+\\z"), ending("\\.\\w+\\z");
         layout = layout.trimmed().remove(ending);

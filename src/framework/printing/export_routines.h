@@ -6,9 +6,10 @@ class QJSEngine;
 
 /// What an export script has put out by its own calls.
 struct ExportOutput {
-    std::function<QString(const QString &ending)> newFile; ///< a script never names one
-    std::vector<Sheet> books = {};                         ///< still to be written
-    bool any = false;                                      ///< it has called for some output
+    /// Names the next file; a script can't name one itself.
+    std::function<QString(const QString &ending)> newFile;
+    std::vector<Sheet> books = {}; ///< still to be written
+    bool any = false;              ///< the script has called for some output
 };
 
 /// Gives an export script xReport, getpageno, bz_rpt2pdf, Gengraph and the spreadsheet listing. The

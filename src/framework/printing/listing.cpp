@@ -128,7 +128,7 @@ Value SheetListing::valueOf(const QString &expression) {
     const QString field = m_record.hasOwnProperty(expression) ? expression : expression.toLower();
     if (m_record.hasOwnProperty(field)) return fromScript(m_record.property(field), m_dates.contains(field));
     if (variable(expression).isCallable()) return fromScript(call(variable(expression)));
-    if (!m_record.isObject()) return {}; // behind the last one
+    if (!m_record.isObject()) return {}; // after the last record
     throw ScriptError(text("沒有這個欄位或函式:", "no field or function named ") + expression);
 }
 
@@ -139,7 +139,7 @@ std::vector<ListingColumn> SheetListing::readColumns() const {
     return columns;
 }
 
-/// Hooks find what belongs to a column at its number, from 1.
+/// Fills the script's arrays afname, aftype and so on, in which hooks find each column at its number, from 1.
 void SheetListing::showColumns() {
     for (quint32 i = 1; i <= m_columns.size(); ++i) {
         const ListingColumn &column = m_columns[i - 1];
@@ -361,7 +361,7 @@ SheetCell SheetListing::cellOf(const QString &segment) {
     return made;
 }
 
-/// In the row `nrow`, from 0.
+/// The cell at this column, from 0, in the row `nrow`.
 SheetCell &SheetListing::cell(int column) {
     const int row = variable("nrow").toInt();
     if (!m_open) throw ScriptError(text("請先呼叫 eprint 或 excelon", "Call eprint or excelon first"));

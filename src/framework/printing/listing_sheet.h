@@ -23,7 +23,7 @@ struct ListingColumn {
 /// segment belongs to the text before it.
 QStringList segmentsOf(const QString &rowText, int cells);
 
-/// For the font digit and the style digit. The usual font unless both are 1 to 3.
+/// The look for a font digit and a style digit. It has the usual font unless both are 1 to 3.
 CellLook lookOf(const QString &style, int size);
 /// The edges that a line type gives one of the cells of a row, from 0.
 int edgesOf(int lineType, int cell, int cells);

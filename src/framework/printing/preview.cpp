@@ -26,7 +26,7 @@
 using namespace theme;
 
 namespace {
-constexpr int slice = 25; ///< milliseconds of making pages between two looks at the user
+constexpr int slice = 25; ///< milliseconds of making pages between two turns of the event loop
 
 QToolButton *command(const QString &name, const QString &caption, const char *iconName, const QString &tip) {
     QToolButton *button = barButton(name, caption, iconName);
@@ -68,7 +68,7 @@ QStringList replacedBy(const QString &name, ReportFormat format) {
     return files;
 }
 
-/// Tells why not, or asks.
+/// Whether the file may be written: refuses the program's own files, and asks before it replaces others.
 bool mayConvertTo(Shop &shop, const QString &name, ReportFormat format) {
     const QString first = format == ReportFormat::Pictures ? name + "1.JPG" : name;
     if (isOwnFile(shop, first) || liesIn(shop.folder.filePath("jpg"), first) ||
@@ -91,7 +91,7 @@ PreviewWindow::PreviewWindow(const Desk &desk, std::shared_ptr<Report> report, P
     setObjectName("nvpreview");
     setWindowTitle(text("報表預覽器 V1.0", "Report Preview V1.0"));
     setWindowFlags(Qt::Window | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint);
-    setGeometry(screen()->availableGeometry()); // where no window manager sees to it
+    setGeometry(screen()->availableGeometry()); // in case no window manager maximises it
     setWindowState(Qt::WindowMaximized);
     m_pages = new PageView;
     auto *column = new QVBoxLayout(this);
@@ -236,7 +236,7 @@ void PreviewWindow::tell(const QString &what) {
     m_told->setToolTip(what);
 }
 
-/// Pages aren't made in the background meanwhile, and a failure is told.
+/// Runs an output below a progress bar and tells of a failure. No pages are made in the background meanwhile.
 bool PreviewWindow::output(const std::function<bool(const Going &)> &work) {
     m_making.stop();
     bool done = false;

@@ -107,7 +107,8 @@ const QPixmap &PageView::picture(int page) {
     if (QPixmap *known = m_pictures.object(page)) return *known;
     const double sharpness = devicePixelRatioF();
     QImage image = m_report->image(page, screenDots * m_zoom * sharpness);
-    if (m_zoom * sharpness < 1.5) { // the thin strokes of small Chinese characters are only grey on a screen
+    if (m_zoom * sharpness < 1.5) {
+        // Darken it: on a screen the thin strokes of small Chinese characters come out grey.
         const QImage once = image.copy();
         QPainter painter(&image);
         painter.setCompositionMode(QPainter::CompositionMode_Multiply);

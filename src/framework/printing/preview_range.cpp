@@ -47,7 +47,8 @@ PagesDialog::PagesDialog(const QString &somePages, QWidget *parent)
 
     connect(m_some, &QRadioButton::toggled, this, [this](bool some) {
         m_range->setEnabled(some);
-        // An option that is chosen with the arrow keys takes the focus itself right afterwards.
+        // Queued, because an option that is chosen with the arrow keys takes the focus right after this
+        // signal.
         if (some) QMetaObject::invokeMethod(m_range, qOverload<>(&QWidget::setFocus), Qt::QueuedConnection);
     });
 }

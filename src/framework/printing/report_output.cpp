@@ -104,7 +104,7 @@ void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange 
             withProgress(desk.parent, busy, [&](const Going &going) {
                 return printOnReportPrinter(desk.shop, *report, range, going);
             });
-            desk.shop.messages.msgbox({}); // nobody waits any longer
+            desk.shop.messages.msgbox({}); // takes the status line away
             return;
         }
         PreviewWindow(desk, report, {mayPrint, output == ReportOutput::Convert}).exec();

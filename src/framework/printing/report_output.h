@@ -24,10 +24,10 @@ Row usualValues(const Shop &shop);
 /// {title} and {criteria} become named values. Dates are written as the shop writes them. Throws LayoutError,
 /// and std::logic_error for a column that the rows lack.
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data);
-/// With this layout instead of the one that the data names.
+/// The same with this layout instead of the one that the data names.
 std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data);
 
-/// Takes out what this user must not see: passwords, and without the right to them costs.
+/// Takes out what this user must not see: passwords always, costs unless the account may see them.
 void hideSecrets(const Shop &shop, ReportData &data);
 
 /// Where a report goes, with the numbers that scripts know.

@@ -35,7 +35,8 @@ Rows settingsOf(const QPrinter &printer) {
         line("DEVMODE", "方向性", "Orientation",
              number(page.orientation() == QPageLayout::Landscape ? 2 : 1)),
         line("DEVMODE", "頁號", "Paper size", number(page.pageSize().windowsId())),
-        line("DEVMODE", "紙張長", "Paper length", number(paper.height() * 10)), // in tenths, unlike the width
+        // In tenths of a millimetre, unlike the width.
+        line("DEVMODE", "紙張長", "Paper length", number(paper.height() * 10)),
         line("DEVMODE", "紙張寬", "Paper width", number(paper.width())),
         line("DEVMODE", "列印份數", "Copies", number(printer.copyCount())),
         line("DEVMODE", "列印品質", "Print quality", number(printer.resolution())),

@@ -5,7 +5,8 @@
 /// Prints on the printer that was chosen for reports. Throws DeviceError.
 bool printOnReportPrinter(Shop &shop, Report &report, PageRange range = {}, const Going &going = {});
 
-/// One of the system's printers by its name, or files instead of paper. Nothing when it was cancelled.
+/// Lets the user choose one of the system's printers, or files instead of paper. Nothing when it was
+/// cancelled.
 std::optional<QString> choosePrinter(const Desk &desk);
 /// The same for later reports.
 void chooseReportPrinter(const Desk &desk);

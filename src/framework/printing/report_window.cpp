@@ -157,10 +157,9 @@ QString ReportWindow::criteria() const {
         const auto *box = qobject_cast<const QCheckBox *>(editor);
         if (box && box->isChecked()) told << field.caption;
         const QString shown = shownIn(editor);
-        if (!shown.isEmpty())
-            told << field.caption + ' ' + shown;
-        else if (editor &&
-                 field.range == FormField::Begin) // or its end would seem to belong to another field
+        if (!shown.isEmpty()) told << field.caption + ' ' + shown;
+        // A blank begin of a range is named too, or its end would seem to belong to another field.
+        else if (editor && field.range == FormField::Begin)
             told << field.caption + text(" 最早", " the first");
     }
     return told.join("  ").replace("  至 ", " 至 ");
@@ -204,7 +203,7 @@ void ReportWindow::putEach(ReportData all, const ReportOrder &order) {
 ReportData ReportWindow::sample() const {
     ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, {},
                     chosen(),      m_spec.title,   criteria(),    m_spec.costs};
-    if (m_spec.labels) return data; // their rows come of questions to the user
+    if (m_spec.labels) return data; // finding the rows of labels would ask the user questions
     const Row choice = data.values;
     const bool completeFindsRows = !m_spec.rows.atOnce && !m_spec.rows.slowly;
     try {
@@ -222,8 +221,8 @@ ReportData ReportWindow::sample() const {
     return data;
 }
 
-/// The adjustment window also hears how the report looks as long as there is no layout file: a text to start
-/// from.
+/// The adjustment window is also given the report's built-in list as a layout text, to start from when there
+/// is no layout file.
 void ReportWindow::adjust() {
     const QString adjuster = m_spec.adjuster.isEmpty() ? "Scr_" + m_spec.name : m_spec.adjuster;
     const QByteArray list = ReportLayout::listSource(m_spec.columns, m_spec.groups);

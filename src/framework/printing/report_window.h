@@ -47,18 +47,18 @@ struct ReportSpec {
     /// A new group begins where this field changes, with its caption and value above and the sums below.
     /// `rows` come in that order. Only caption, field and show count.
     std::vector<ReportColumn> groups = {};
-    /// With these the window shows its rows: "資料代入" lists them, and the reports hold what is listed.
+    /// With these columns the window shows its rows: "資料代入" lists them, and the reports hold what is
+    /// listed.
     std::vector<ListColumn> list = {};
     ReportRows rows = {};
-    /// For named values besides what was chosen, or another layout with other columns: changes what is about
-    /// to be put out.
+    /// Changes what is about to be put out: adds named values, or chooses another layout with other columns.
     std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
-    /// Instead: each of the rows gets a report of its own, such as the statement of one supplier. This gives
-    /// it its rows; one without any is left out. F4 stops before the next.
+    /// With this, each of the rows gets a report of its own, such as the statement of one supplier. The
+    /// function fills in that report's rows; one without any is left out. F4 stops before the next.
     std::function<void(const Desk &desk, const Row &chosen, const Row &subject, ReportData &data)> each = {};
     /// Start values of the fields. `arguments` are those that the window was opened with.
     std::function<void(Form &, const Desk &, const Values &arguments)> opened = {};
-    bool byRights = false; ///< what the user may not do with records has no button here either
+    bool byRights = false; ///< the panel takes the user's rights, see ReportPanel
     QString adjuster = {}; ///< adjustment window; empty: "Scr_" and the name
     Names costs = {};      ///< as in ReportData
     bool quiet = false;    ///< finding nothing empties the list, and neither that nor an empty list is told

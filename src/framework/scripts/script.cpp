@@ -13,7 +13,7 @@
 #include <thread>
 
 namespace {
-/// Interrupts the engine when the time is up before this object goes.
+/// Interrupts the engine when the time limit passes while this object lives.
 class Watch {
 public:
     Watch(QJSEngine &engine, std::chrono::milliseconds limit)
@@ -47,8 +47,8 @@ QString lineIn(const QStringList &trace, const QString &file) {
     return {};
 }
 
-/// The engine speaks English. Its own words stay, behind ours: they name the variable or the sign that is
-/// wrong.
+/// The engine's messages are English. They follow our own text, because they name the variable or the
+/// character that is wrong.
 QString described(const QJSValue &thrown) {
     if (!thrown.isError()) return thrown.toString();
     const QString message = thrown.property("message").toString();

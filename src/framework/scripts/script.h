@@ -8,6 +8,8 @@
 class QJSEngine;
 struct Shop;
 
+// Running an installation's own scripts. share/prg/README.md describes them for their writers.
+
 /// What is wrong with a script of the installation, with its file and line.
 class ScriptError : public std::runtime_error {
 public:
@@ -27,16 +29,16 @@ void checkScript(const QString &text, const QString &file);
 
 /// Makes each Q_INVOKABLE function of the object one of the script's. The object needs a parent.
 void addFunctions(QJSEngine &engine, QObject *object);
-/// For the steps of such a function: what they throw mustn't fly through the engine, and becomes an error of
-/// the script.
+/// Runs the steps of a function that a script has called. An exception must not pass through the engine, so
+/// it becomes an error of the script.
 void guarded(QJSEngine &engine, const std::function<void()> &steps);
-/// For one that waits for the user or a printer: that time doesn't count as the script's.
+/// Runs steps that wait for the user or a printer. Their time doesn't count towards the script's time limit.
 void offTheClock(QJSEngine &engine, const std::function<void()> &steps);
 
 /// The file NAME.js in the installation's folder prg, in any letter case, or on its search path; empty when
 /// there is none.
 QString findScript(const Shop &shop, const QString &name);
-/// As messages name it: without the way to the installation.
+/// The path as messages show it: relative to the installation's folder.
 QString shownPath(const Shop &shop, const QString &file);
 /// Throws ScriptError.
 QString readScript(const QString &file);
@@ -49,5 +51,5 @@ ScriptError noSuchField(const QString &table, const QString &field);
 QJSValue toScript(const Value &value);
 QJSValue toScript(QJSEngine &engine, const Row &row);
 QJSValue toScript(QJSEngine &engine, const Rows &rows);
-/// The way back. Only the caller can know that a text is a date.
+/// Turns a script's value back into ours. Only the caller can know that a text is a date.
 Value fromScript(const QJSValue &value, bool isDate = false);

@@ -59,7 +59,7 @@ public:
             {{key1.toStdString(), value1}, {key2.toStdString(), value2}, {key3.toStdString(), value3}});
     }
 
-    /// The numbers before and behind the first # in the remark of a stored line.
+    /// The numbers before and after the first # in the remark of a stored line.
     Q_INVOKABLE QJSValue getremb(const QString &sale, int key) {
         return toScript(::getremb(remarkOf(sale, key)));
     }

@@ -13,13 +13,14 @@ namespace {
 constexpr int longestMask = 255;
 
 /// The records whose key begins with the value, as they were entered. Only names of the schema reach the SQL.
-/// Blanks behind the value match the end of a key.
+/// Blanks after the value match the end of a key.
 Rows recordsFor(const Shop &shop, const QString &value, const QString &tableName, const QString &key,
                 const QStringList &fields, int most) {
     const schema::Table *table = schema::table(tableName.toStdString());
     const auto known = [&](const QString &name) -> const schema::Field & {
         const schema::Field *field = table ? table->field(name.trimmed().toStdString()) : nullptr;
-        // As a key, too: its beginnings would give a password's hash away letter by letter.
+        // A hidden field is refused as a key too: its beginnings would give a password's hash away letter by
+        // letter.
         if (!field || isHiddenField(shop, name)) throw noSuchField(tableName, name);
         return *field;
     };
@@ -39,7 +40,7 @@ class ScriptRoutines : public QObject {
 public:
     ScriptRoutines(const Shop &shop, QObject *parent) : QObject(parent), m_shop(shop) {}
 
-    /// True when the right is denied. Of the matrix of rights, only the first element is ever filled.
+    /// True when the right is denied. Only column 1, row 1 is ever looked at.
     Q_INVOKABLE bool isgetright(int column, int row) const {
         return m_shop.settings.on(Setting::rights_check) && column == 1 && row == 1 &&
                m_shop.session.rights.startsWith(u'0');
@@ -125,7 +126,7 @@ private:
     const Shop &m_shop;
 };
 
-/// These two look at the script's own variables.
+/// Two functions that are written in JavaScript, because they look at the script's own variables.
 constexpr const char *inScript = R"(
 function isnullobj(name) {
     const value = Function('return this')()[String(name).split('.')[0]];

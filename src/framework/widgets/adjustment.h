@@ -21,8 +21,8 @@ inline bool printsSmallReceipts(const Settings &settings) {
 /// How the adjustment window of one window differs from the usual one.
 struct Adjustment {
     QString title = {};
-    /// The first choice counts by one, the next by the number of answers to the first: together they give the
-    /// place in `layouts`.
+    /// The answers give the index in `layouts`: the first answer, plus the second times the number of options
+    /// of the first, and so on.
     std::vector<LayoutChoice> choices = {};
     QStringList layouts = {};                                     ///< empty: the one that the report names
     std::function<QStringList(const Settings &)> layoutsFor = {}; ///< instead, where the settings decide

@@ -4,12 +4,12 @@
 
 class QToolButton;
 
-/// A button of such a bar: icon above text. A caption "存檔&S" answers to Alt+S. accent: "main", "danger" or
-/// "".
+/// A button of the command bar: icon above text. A caption "存檔&S" answers to Alt+S. accent: "main",
+/// "danger" or "".
 QToolButton *barButton(const QString &name, const QString &caption, const char *icon,
                        const char *accent = "");
 
-/// A lower one without an icon, for the title line or below a list.
+/// A flatter button without an icon, for the title line or below a list.
 QToolButton *wordButton(const QString &name, const QString &caption);
 
 /// The nine buttons of every window that keeps records: add, query, edit, delete, save, undo, print, adjust,

@@ -18,12 +18,12 @@ struct Desk {
     Sale *handedSale = nullptr;
 
     Desk under(QWidget *window) const { return {shop, windows, window}; }
-    /// For a window that changes a record or answers several values: `desk.with(row).open("loveadd")`.
+    /// Hands a record to a window that changes it or answers several values: `desk.with(row).open(name)`.
     Desk with(Row &record) const { return {shop, windows, parent, &record, handedSale}; }
-    /// For a window that works on the open sale.
+    /// Hands the open sale to a window that works on it.
     Desk with(Sale &sale) const { return {shop, windows, parent, handedRecord, &sale}; }
-    /// What the window was handed; it leaves both as they were when it is cancelled. They are not passed on
-    /// by under(), and throw std::logic_error when the opener handed none.
+    /// The record and the sale that the opener handed over with with(). A cancelled window leaves them as
+    /// they were. under() doesn't pass them on. Both throw std::logic_error when nothing was handed over.
     Row &record() const;
     Sale &sale() const;
 

@@ -5,8 +5,8 @@
 #include <QUrl>
 #include <memory>
 
-/// A slow machine takes seconds to find out that it has no program. One that was found shows itself by
-/// taking the keyboard.
+/// Waits for the helper to end. On a slow machine it takes seconds to find out that there is no program. A
+/// program that was found takes the keyboard focus, which ends the wait.
 static bool endsSoon(QProcess &helper) {
     constexpr int shortest = 1500, longest = 15000; // milliseconds
     QElapsedTimer waited;
@@ -33,7 +33,8 @@ bool runDesktopHelper(const QString &helper, const QStringList &arguments) {
 }
 
 bool openOnDesktop(const QString &file) {
-    return runDesktopHelper("xdg-open", {file}); // Qt starts it too, but never asks how that ended
+    // QDesktopServices starts the same helper, but ignores whether it failed.
+    return runDesktopHelper("xdg-open", {file});
 }
 
 bool openInBrowser(const QUrl &page) {

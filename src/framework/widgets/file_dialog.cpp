@@ -3,7 +3,7 @@
 #include <QAbstractItemView>
 #include <QFileDialog>
 
-/// A read-only dialog still deletes by its key and its menu.
+/// Even a read-only QFileDialog deletes files, by its Delete key and its menu. This takes both away.
 static void removeChanges(QFileDialog &dialog) {
     for (QAbstractItemView *view : dialog.findChildren<QAbstractItemView *>()) {
         view->setContextMenuPolicy(Qt::NoContextMenu);

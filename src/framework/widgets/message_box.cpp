@@ -76,7 +76,7 @@ public:
         layout->setVerticalSpacing(theme::px(24));
         layout->addWidget(sign, 0, 0, Qt::AlignTop);
         layout->addWidget(shown, 0, 1);
-        auto *buttons = new ButtonRow(this); // a focus counts only within the window
+        auto *buttons = new ButtonRow(this); // needs its parent now, or no button could take the focus
         buttons->stretch();
         for (const Answer answer : kind.answers) {
             const auto [chinese, english] = captionOf(answer);
@@ -114,7 +114,7 @@ public:
         move(around.center().x() - width() / 2, around.top() + around.height() / 4);
         show();
         if (!window) QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-        repaint(); // whoever shows it is about to work without events
+        repaint(); // the caller is about to work without processing events
         qApp->installEventFilter(this);
     }
     void waitForKey() {

@@ -14,8 +14,8 @@ public:
 
     /// The usual pad for the field that has the focus: with 00, the point, "退位" and "清除".
     explicit NumberPad(QWidget *parent = nullptr);
-    /// Only 1 to 9 and the keys of `lastRow` below them; an empty text there widens the key before it.
-    /// Without `type` they go into the field that has the focus.
+    /// A pad with only 1 to 9 and the keys of `lastRow` below them; an empty text there widens the key before
+    /// it. Without `type` the keys type into the field that has the focus.
     NumberPad(const QStringList &lastRow, Type type, QSize keySize = {});
 
     /// The digits stand in the rows 0 to 3 and the columns 0 to 2. `span` counts columns and rows.
@@ -24,7 +24,7 @@ public:
     void place(QWidget *key, int row, int column, QSize span = {1, 1});
     /// "退位" and "清除" for the field that has the focus, one above the other.
     void addErasers(int column);
-    /// As a digit key does.
+    /// Types the characters as a digit key does.
     void type(const QString &signs);
 
 private:
@@ -32,5 +32,5 @@ private:
 
     Type m_type;
     QGridLayout *m_grid;
-    QSize m_keySize; ///< at least
+    QSize m_keySize; ///< the smallest size of a key
 };

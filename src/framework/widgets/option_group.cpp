@@ -33,7 +33,7 @@ QString OptionGroup::value() const {
 }
 
 void OptionGroup::setValue(const QString &value) {
-    m_buttons->setExclusive(false); // else the last one can't be taken back
+    m_buttons->setExclusive(false); // an exclusive group can't have all its buttons unchecked
     for (QAbstractButton *button : m_buttons->buttons()) button->setChecked(button->objectName() == value);
     m_buttons->setExclusive(true);
 }

@@ -95,7 +95,7 @@ bool RowList::readSome(int count) {
     const Row last =
         m_shop.store.readOne(QString("SELECT %1 FROM %2 WHERE id=?").arg(m_keys, table), {m_coming.back()});
     for (int i = 0; i < last.size(); ++i) m_last.push_back(last.at(i));
-    if (!last) m_coming.clear(); // deleted this very moment: from the start again
+    if (!last) m_coming.clear(); // another station has just deleted it: start again
     return true;
 }
 
@@ -180,7 +180,8 @@ QVariant RowList::data(const QModelIndex &index, int role) const try {
     }
 } catch (const StoreError &error) {
     if (error.malformed()) throw;
-    return "?"; // no message can be shown while the list is painted; the next step of its user gets one
+    // No message can be shown while the list is painted. The user's next step will bring one.
+    return "?";
 }
 
 QVariant RowList::headerData(int section, Qt::Orientation orientation, int role) const {
@@ -262,7 +263,8 @@ private:
     void share() {
         int left = m_view->viewport()->width();
         for (const int width : m_widths) left -= width;
-        const int most = m_widths[m_widest] / 3; // that it gives up before the view has to scroll
+        // What the widest column gives up before the view has to scroll.
+        const int most = m_widths[m_widest] / 3;
         m_view->setHorizontalScrollBarPolicy(left < -most ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
         for (int column = 0; column < int(m_widths.size()); ++column)
             m_view->setColumnWidth(column,
@@ -278,7 +280,7 @@ private:
 void setColumnWidths(QTableView *view, const std::vector<int> &letters) { new ColumnWidths(view, letters); }
 
 namespace {
-/// Long codes differ at their end.
+/// Shortens a long code in the middle, because codes differ at their end.
 class CodeCells : public QStyledItemDelegate {
     using QStyledItemDelegate::QStyledItemDelegate;
     void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override {

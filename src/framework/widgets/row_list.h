@@ -25,8 +25,8 @@ std::function<QString(const Shop &, const Row &)> lookedUp(const char *table, co
 QString lineAmountText(const Shop &shop, const Row &line);
 
 /// Rows for a grid. Of a table it knows the record numbers and reads a row when it is looked at. The first
-/// rows are there at once whatever the length of the table; the other numbers follow in small steps while the
-/// window is idle, and no lock is held in between.
+/// rows are there at once whatever the length of the table; the other record numbers follow in small steps
+/// while the window is idle, and no lock is held in between.
 class RowList : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -39,7 +39,7 @@ public:
     const Rows &rows() const { return m_rows; } ///< as they were set
     /// Reads the table again. What has changed is exchanged, the place in the list stays.
     void reload();
-    /// Waits for the numbers that are still to come.
+    /// Waits until all record numbers are read.
     void complete();
     bool isComplete() const { return m_complete; } ///< every row was listed at least once
 
@@ -75,8 +75,8 @@ private:
     Values m_values;
     std::vector<qint64> m_ids;
     bool m_reading = false, m_complete = false;
-    std::vector<qint64> m_coming; ///< read so far
-    Values m_last;                ///< keys of its last row
+    std::vector<qint64> m_coming; ///< the record numbers read so far
+    Values m_last;                ///< the keys of the last row in m_coming
     mutable std::unordered_map<qint64, Row> m_seen;
     Rows m_rows;
 };

@@ -159,7 +159,7 @@ public:
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                        const QWidget *widget) const override {
-        // Push buttons have a thicker border instead.
+        // Push buttons show the focus by a thicker border instead.
         if (element == PE_FrameFocusRect && qobject_cast<const QPushButton *>(widget)) return;
         // Fusion shows the focus only after Tab, but Enter leads from field to field too.
         if (element == PE_FrameFocusRect && qobject_cast<const QAbstractButton *>(widget)) {

@@ -4,7 +4,7 @@
 class Messages;
 
 /// Says that this station waits for another one, and keeps the screen alive meanwhile. Keys, scans and
-/// touches wait in their queue and count afterwards. Timers wait too, but for those that only show something:
+/// touches wait in their queue and count afterwards. Timers wait too, except those that only show something:
 /// they have the property "runsWhileWaiting".
 class WaitNotice : public QObject {
 public:

@@ -46,7 +46,7 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             while (first->parentWidget()) first = first->parentWidget();
             if (first->isFullScreen() && window->size() == first->size())
                 window->setWindowState(Qt::WindowFullScreen);
-            else if (!window->testAttribute(Qt::WA_Moved)) // window managers have ideas of their own
+            else if (!window->testAttribute(Qt::WA_Moved)) // window managers would put it anywhere
                 window->move(below->geometry().center() - window->rect().center());
         }
         return false;
@@ -56,7 +56,7 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     case QEvent::KeyPress: {
         auto *key = static_cast<QKeyEvent *>(event);
         if (qobject_cast<QComboBox *>(object) && key->key() == Qt::Key_F4) {
-            key->ignore(); // it undoes, and doesn't open the list of choices
+            key->ignore(); // F4 is the window's undo key, so it must not open the list of choices
             return true;
         }
         if (qobject_cast<QLineEdit *>(object) && key->modifiers() == Qt::AltModifier && isPrinted(key))

@@ -42,15 +42,16 @@ struct MissedScanEvent : QEvent {
     const QString code;
 };
 
-/// Habits of all windows, kept for the whole application as its event filter:
-/// a barcode scanned while a message waits doesn't press a button with its closing Enter, nor does one pay
-/// that is scanned into a field with the property "pays" (MissedScanEvent); other fields' windows are told of
-/// it (ScanEvent); an Alt key that nobody uses types no letter; a double click whose first half closes or
-/// opens a window does nothing in the other one with its second half; the window below a closed dialog gets
-/// the keys again, also where no window manager sees to it; a dialog opens in the middle of its window, and
-/// one as large as a full screen covers the screen too, without a frame; a right click offers to cut, copy
-/// and paste; a touch first enters what the input method still underlines; passwords and lines with the hint
-/// Qt::ImhLatinOnly get no input method.
+/// The application's event filter, which gives all windows these habits:
+/// - The Enter that ends a scan presses no button of a message, and confirms no field with the property
+///   "pays" (MissedScanEvent). A scan into any other field is announced to its window (ScanEvent).
+/// - An Alt key that nobody uses types no letter.
+/// - When the first half of a double click closes or opens a window, the second half does nothing.
+/// - The window below a closed dialog gets the keys again, even without a window manager.
+/// - A dialog opens in the middle of its window; one as large as a full screen covers it, without a frame.
+/// - A right click offers to cut, copy and paste.
+/// - A touch first enters what the input method still underlines.
+/// - Passwords and lines with the hint Qt::ImhLatinOnly get no input method.
 class WindowCare : public QObject {
 public:
     using QObject::QObject;

@@ -7,7 +7,7 @@ struct Shop;
 
 /// What a window's description, and after it its script, may say of the window as a whole.
 struct WindowHabits {
-    /// 1 to 4: at the named values left1 and top1 to left4 and top4. 5: in the middle of the screen.
+    /// 1 to 4: at the named settings left1 and top1 to left4 and top4. 5: in the middle of the screen.
     int pxytype = 0;
     QStringList pfocus =
         {}; ///< the controls that F5, F6 ... F12 go to; empty ones stay as the window has them
@@ -16,8 +16,8 @@ struct WindowHabits {
     bool pdelask = true;        ///< a record is deleted only after a question
 };
 
-/// Before finishWindow(). The habits become properties of the window, named as scripts know them, in lower
-/// case: pxytype, pfocus_f5 ..., pshortcut1 ..., ptopic, pdelask.
+/// Call it before finishWindow(). The habits become properties of the window, named as scripts know them, in
+/// lower case: pxytype, pfocus_f5 ..., pshortcut1 ..., ptopic, pdelask.
 void setHabits(QWidget &window, const WindowHabits &habits);
 bool isHabit(const QString &name);
 

@@ -63,7 +63,7 @@ private:
         if (!isSecret(control)) control->setProperty(name, value);
     }
     QWidget *captioned() const { return m_label ? m_label : widget; }
-    /// With its caption and buttons.
+    /// The control with its caption and buttons.
     QWidget *whole() const { return m_label ? m_label->parentWidget() : widget; }
     const char *valueName() const {
         const QMetaProperty value = widget->metaObject()->userProperty();
@@ -76,7 +76,7 @@ private:
     bool m_visible, m_enabled;
 };
 
-/// Behind ooKey: finds the controls.
+/// The object that a script knows as ooKey. It finds the controls.
 class ScriptWindow : public QObject {
     Q_OBJECT
 public:
@@ -118,7 +118,7 @@ private:
 
     QWidget &m_window;
     std::vector<ScriptControl *> m_known;
-    std::map<QByteArray, QVariant> m_habits; ///< as they were before
+    std::map<QByteArray, QVariant> m_habits; ///< the window's habits before the script changed them
 };
 
 constexpr const char *makeKey = R"((window, unknown, locked) => new Proxy({}, {

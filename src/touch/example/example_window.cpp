@@ -87,7 +87,7 @@ QWidget *ExampleWindow::floorPage() {
     return page;
 }
 
-/// The second half of the commands that only choose tables.
+/// Carries out the commands for which FloorPlan only chooses the tables.
 void ExampleWindow::carryOut() {
     Keys changes{{"nowcond", ""}, {"intime", ""}, {"inpeople", 0},
                  {"tamount", 0},  {"prncond", 0}, {"btableno", ""}};

@@ -46,7 +46,8 @@ private:
     std::optional<touch::FullMenu> m_full;
     std::optional<touch::CompactMenu> m_compact;
     touch::Basket m_basket;
-    /// By the tradeno of their rows in toutp. holdSale would lose tastes, set items and discounts.
+    /// The open orders, by the tradeno of their rows in toutp. holdSale would lose tastes, set items and
+    /// discounts.
     std::map<QString, Order> m_orders;
     QEventLoop m_serving; ///< runs while a table is open
     QTabWidget *m_pages;

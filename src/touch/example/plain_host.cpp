@@ -127,7 +127,7 @@ bool PlainHost::chooseProcess(Process &process, bool) {
     return true;
 }
 
-/// With a server at hand its goods record learns of the loan, too.
+/// Where there is a server, the loan is written into its goods record, too.
 void PlainHost::recordLoan(const QString &goods, const Keys &loan) {
     for (const bool onServer : {false, true}) {
         if (onServer && !shop.devices.server) continue;
