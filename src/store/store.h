@@ -43,11 +43,11 @@ struct StoreHooks {
 
 /// The one file that holds all tables. Reads are short and complete; writes happen in write().
 ///
-/// Statements are SQL with ? for every value. Number fields hold Decimal units (hundred-thousandths): "price
-/// > ?" and "sum(price - cost) > ?" take 100 as a hundred dollars, "price > 100" throws, and against a
-/// quotient, a CASE or a subquery only a Decimal is right. A count and a sum of fields read as what they are;
-/// any other calculated column says what it is, as [name:count] or [name:amount]. Quantities and prices are
-/// amounts, too.
+/// Statements are SQL with ? for every value. Number fields hold Decimal units, which are
+/// hundred-thousandths. "price > ?" and "sum(price - cost) > ?" take 100 as a hundred dollars, "price > 100"
+/// throws, and against a quotient, a CASE or a subquery only a Decimal is right. A count and a sum of fields
+/// read as what they are; any other calculated column says what it is, as [name:count] or [name:amount].
+/// Quantities and prices are amounts, too.
 class Store {
 public:
     /// Opens the file and makes it, with all its tables, when it doesn't exist.

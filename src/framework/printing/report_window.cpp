@@ -157,8 +157,9 @@ QString ReportWindow::criteria() const {
         const auto *box = qobject_cast<const QCheckBox *>(editor);
         if (box && box->isChecked()) told << field.caption;
         const QString shown = shownIn(editor);
-        if (!shown.isEmpty()) told << field.caption + ' ' + shown;
-        // A blank begin of a range is named too, or its end would seem to belong to another field.
+        // A blank start of a range is named too, or its end would seem to belong to another field.
+        if (!shown.isEmpty())
+            told << field.caption + ' ' + shown;
         else if (editor && field.range == FormField::Begin)
             told << field.caption + text(" 最早", " the first");
     }
