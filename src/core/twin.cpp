@@ -16,6 +16,15 @@ Twin::Twin(Shop &shop, ServerTable given)
     m_columns = sharedServer(shop)
                     .read("SELECT t.* FROM (SELECT 1 AS one) x LEFT JOIN " + m_name + " t ON 1=0")
                     .at(0);
+    if (shop.settings.named("cpymk") == "1" && m_columns.has("titleno"))
+        m_company = shop.settings.named("stitleno");
+}
+
+/// The WHERE of a statement that ends with this condition. Adds the value that it needs.
+QString Twin::ofCompany(const QString &condition, Values &values) const {
+    if (!m_company) return " WHERE " + condition;
+    values.push_back(*m_company);
+    return " WHERE " + condition + " AND titleno=?";
 }
 
 Row Twin::ours(const Row &answer) const {
@@ -34,11 +43,11 @@ Values Twin::keyOf(const Row &row) const {
     return key;
 }
 
-std::vector<Twin::Found> Twin::ask(const QString &columns, const QString &condition, const Values &values) {
+std::vector<Twin::Found> Twin::ask(const QString &columns, const QString &condition, Values values) {
     const QString only = described.only.isEmpty() ? QString() : " AND (" + described.only + ')';
     const QString order = QString(m_byKey).remove("=?").replace(" AND ", ",");
-    const QString sql = "SELECT " + (columns.isEmpty() ? order : columns) + " FROM " + m_name + " WHERE " +
-                        condition + only + " ORDER BY " + order;
+    const QString sql = "SELECT " + (columns.isEmpty() ? order : columns) + " FROM " + m_name +
+                        ofCompany(condition, values) + only + " ORDER BY " + order;
     std::vector<Found> found;
     for (const Row &answer : sharedServer(m_shop).read(sql, values)) {
         QStringList key;
@@ -80,7 +89,7 @@ std::vector<Twin::Found> Twin::listed() {
 Row Twin::row(qint64 id) {
     if (const auto changed = m_changes.find(id); changed != m_changes.end()) return changed->second.after;
     if (id < 1 || id > qint64(m_keys.size())) return {};
-    const std::vector<Found> found = ask("*", m_byKey, Values(m_keys[id - 1]));
+    const std::vector<Found> found = ask("*", m_byKey, m_keys[id - 1]);
     return found.empty() ? Row() : found[0].row;
 }
 
@@ -114,11 +123,12 @@ void Twin::send(Server &server, bool keepDeleted) {
     for (const auto &[id, change] : m_changes) {
         if (!change.before || stays(change)) continue;
         Values values = keyOf(change.before);
+        const QString where = ofCompany(m_byKey, values);
         if (!change.after && marks()) {
             values.insert(values.begin(), m_shop.clock.today());
-            server.execute("UPDATE " + m_name + " SET delmark=1, deldate=? WHERE " + m_byKey, values);
+            server.execute("UPDATE " + m_name + " SET delmark=1, deldate=?" + where, values);
         } else if (change.after || !keepDeleted) {
-            server.execute("DELETE FROM " + m_name + " WHERE " + m_byKey, values);
+            server.execute("DELETE FROM " + m_name + where, values);
         }
     }
     for (const auto &[id, change] : m_changes)
@@ -129,9 +139,13 @@ void Twin::sendInsert(Server &server, const Row &row) {
     QStringList names;
     Values values;
     for (const schema::Field &field : table.fields) {
-        if (!m_columns.has(field.name)) continue;
+        if (!m_columns.has(field.name) || (m_company && field.name == std::string_view("titleno"))) continue;
         names << field.name;
         values.push_back(row[field.name]);
+    }
+    if (m_company) {
+        names << "titleno";
+        values.push_back(*m_company);
     }
     server.execute(insertInto(m_name, names), values);
 }
@@ -146,6 +160,7 @@ void Twin::sendUpdate(Server &server, const Change &change) {
     }
     if (names.isEmpty()) return;
     for (const Value &part : keyOf(change.before)) values.push_back(part);
-    if (server.execute("UPDATE " + m_name + " SET " + names.join(',') + " WHERE " + m_byKey, values) == 0)
+    const QString where = ofCompany(m_byKey, values);
+    if (server.execute("UPDATE " + m_name + " SET " + names.join(',') + where, values) == 0)
         throw StaleRecord();
 }

@@ -6,6 +6,9 @@
 /// The twin of one of our tables: the table that stands for it on the SQL Server. This class gives the
 /// server's rows record numbers and our fields, and keeps changes back until they are sent. Throws
 /// DeviceError, and TableFileError for a value that doesn't fit.
+///
+/// Several companies may share a twin that has the column `titleno`. While the variable `cpymk` is 1, only the
+/// rows of the company `stitleno` are read, changed and added.
 class Twin {
 public:
     Twin(Shop &shop, ServerTable described);
@@ -42,16 +45,18 @@ private:
         Row before, after;
     };
 
-    std::vector<Found> ask(const QString &columns, const QString &condition, const Values &values);
+    std::vector<Found> ask(const QString &columns, const QString &condition, Values values);
     void addChanged(std::vector<Found> &found) const;
     Row ours(const Row &answer) const;
     Values keyOf(const Row &row) const;
+    QString ofCompany(const QString &condition, Values &values) const;
     bool marks() const;
     void sendInsert(Server &server, const Row &row);
     void sendUpdate(Server &server, const Change &change);
 
     Shop &m_shop;
     QString m_name, m_byKey;
+    std::optional<QString> m_company;
     Row m_columns; ///< those of the twin, without values
     std::map<QStringList, qint64> m_numbers;
     std::vector<Values> m_keys; ///< by record number, from 1

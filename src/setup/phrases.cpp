@@ -1,13 +1,33 @@
 #include "setup/phrases.h"
 #include "base/text.h"
+#include "core/devices.h"
+#include "core/server.h"
+#include "core/server_calls.h"
 #include "framework/kinds/help_buttons.h"
 #include "framework/kinds/picker.h"
 #include "framework/kinds/record_window.h"
 #include <QToolButton>
 
 namespace {
+/// The arguments are the field's text and its group, and where it names them a table and a reference value.
+Rows serverPhrases(Shop &shop, const Values &arguments) try {
+    const auto given = [&](size_t at) { return at < arguments.size() ? arguments[at].text().trimmed() : ""; };
+    QString sql = "SELECT phrasename, phraseno FROM " + sqlName(given(2).isEmpty() ? "pub_phrase" : given(2)) +
+                  " WHERE phmstno IN (?, ?, ?)";
+    Values values{given(1), "共用片語", text("共用片語", "Common")};
+    if (!given(3).isEmpty()) {
+        sql += " AND phrefdata=?";
+        values.push_back(given(3));
+    }
+    return sharedServer(shop).read(sql + " ORDER BY phrasename", values);
+} catch (const DeviceError &) {
+    throw Refusal(text("W無法連接資料通道,請重新執行", "WThe connection can not be established, please re-enter"));
+}
+
 /// The phrases of a field: those of groups whose name begins like its own, and the shared ones.
 Rows phrasesFor(const Desk &desk, const Values &arguments) {
+    if (arguments.size() > 2 || desk.shop.settings.is(Setting::ui_phrase_lookup_mode, '2'))
+        return serverPhrases(desk.shop, arguments);
     QString condition;
     Values names;
     for (const QString &name : {arguments.size() > 1 ? arguments[1].text().trimmed() : QString(),
@@ -20,8 +40,7 @@ Rows phrasesFor(const Desk &desk, const Values &arguments) {
 
 /// Only the phrases of the field's own groups.
 Rows phrasesOfGroup(const Desk &desk, const Values &arguments) {
-    return desk.shop.store.view("phrase_sv",
-                                arguments.empty() ? QString() : arguments.back().text().trimmed());
+    return desk.shop.store.view("phrase_sv", arguments.size() > 1 ? arguments[1].text().trimmed() : QString());
 }
 
 /// Empty lines disappear; a new line takes the next number of its group, and no number comes twice.

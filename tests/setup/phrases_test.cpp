@@ -1,6 +1,8 @@
+#include "framework/forms/field_extras.h"
 #include "framework/kinds/record_window.h"
 #include "setup/phrases.h"
 #include "support/test_desk.h"
+#include <QKeyEvent>
 #include <QTableView>
 
 namespace {
@@ -41,4 +43,30 @@ TEST_F(PhraseTest, AFieldOffersItsOwnAndTheSharedPhrases) {
         press(list, Qt::Key_Escape);
     });
     desk.open("lookphrase", {"", "備註"});
+}
+
+TEST_F(PhraseTest, TheServerGivesThePhrasesOfAGroupAndAReference) {
+    shop.settings.set(Setting::ui_phrase_lookup_mode, '2');
+    desk.open("lookphrase", {"", "備註"});
+    EXPECT_EQ(shop.messages.last(), "W無法連接資料通道,請重新執行");
+
+    shop.devices.server = shop.devices.headOffice.connect({});
+    for (const char *sql :
+         {"CREATE TABLE pub_phrase (phmstno text, phraseno text, phrasename text, phrefdata text)",
+          "INSERT INTO pub_phrase VALUES ('備註', '', 'd', 'C1'), ('共用片語', '', 'b', ''), "
+          "('付款', '', 'a', 'C1'), ('備註', '', 'c', 'C2')"})
+        shop.devices.server->execute(sql);
+    Form form(desk, {field::text("客戶", "ctmno"), field::text("備註", "rem").phrases()});
+    form.setState(Editing::Changing);
+    const auto takeFirst = [&] {
+        inDialog([](QWidget &list) { press(list, Qt::Key_Return); });
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_F2, {});
+        QCoreApplication::sendEvent(form.editor("rem"), &key);
+        return form.value("rem").text();
+    };
+    EXPECT_EQ(takeFirst(), "b");
+    shop.settings.set(Setting::ui_phrase_lookup_mode, '1');
+    offerServerPhrases(form, "rem", {}, "ctmno");
+    form.setValue("ctmno", "C1");
+    EXPECT_EQ(takeFirst(), "bd");
 }

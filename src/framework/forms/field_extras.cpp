@@ -73,3 +73,8 @@ void offerToday(Form &form, const Clock &clock, const char *column) {
             form.setValue(column, clock.today());
     });
 }
+
+void offerServerPhrases(Form &form, const char *column, const QString &table, const char *reference) {
+    form.editor(column)->setProperty("pphrasetable", table);
+    form.editor(column)->setProperty("prefdata", reference);
+}

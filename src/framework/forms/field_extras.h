@@ -13,3 +13,7 @@ void addExtras(const Shop &shop, const FormField &field, QWidget *editor, QBoxLa
 
 /// Makes an empty date field take today's date when the user enters it.
 void offerToday(Form &form, const Clock &clock, const char *column);
+
+/// The phrases of this field come from a table of the SQL Server, "pub_phrase" unless one is named. While the
+/// field `reference` of the form is filled, only the phrases with that value in `phrefdata` are offered.
+void offerServerPhrases(Form &form, const char *column, const QString &table = {}, const char *reference = "");

@@ -339,7 +339,12 @@ void Form::lookUp(Entry &entry, bool all) {
 }
 
 void Form::addPhrase(Entry &entry) {
-    ask(entry, phraseWindow(m_desk.shop.settings), {valueOf(entry), entry.field->phrasesOf()}, true, true);
+    Values arguments{valueOf(entry), entry.field->phrasesOf()};
+    if (const QVariant table = entry.editor->property("pphrasetable"); table.isValid()) {
+        const std::string reference = entry.editor->property("prefdata").toString().toStdString();
+        arguments.insert(arguments.end(), {table.toString(), reference.empty() ? Value("") : value(reference)});
+    }
+    ask(entry, phraseWindow(m_desk.shop.settings), arguments, true, true);
 }
 
 void Form::showName(Entry &entry) {

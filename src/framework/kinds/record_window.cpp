@@ -32,6 +32,17 @@ static void takeHotKey(const QToolButton *button, const QWidget *others) {
     }
 }
 
+/// The records that the window shows. While the variable `dtgmark` is 1, those of a table with data groups
+/// must belong to a group in `dtglist`.
+static QString shownRecords(const Settings &settings, const RecordSpec &spec) {
+    if (settings.named("dtgmark") != "1" || !spec.onServer.empty() ||
+        !schema::tableNamed(spec.table).field("dtgno"))
+        return spec.only;
+    QString groups = settings.named("dtglist").isEmpty() ? "DBUSER" : settings.named("dtglist");
+    const QString allowed = "dtgno <> '' AND instr('" + groups.replace('\'', "''") + "', dtgno)";
+    return spec.only.isEmpty() ? allowed : '(' + spec.only + ") AND " + allowed;
+}
+
 RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Values &arguments)
     : QDialog(desk.parent)
     , m_desk(desk.under(this))
@@ -44,7 +55,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
     grid->setSpacing(px(10));
     m_commands = new CommandBar(shop(), spec.everybody);
     m_records = new RecordBrowser(shop(), spec.table, spec.order.empty() ? spec.key : spec.order, spec.list,
-                                  spec.only);
+                                  shownRecords(shop().settings, spec));
     grid->addWidget(m_commands, 0, 0, 1, 2);
     grid->addWidget(m_records, 1, 0);
     grid->addWidget(makeMain(), 1, 1);

@@ -104,6 +104,54 @@ TEST_F(ServerWindowTest, KeepsTheDocumentsOfARealServer) {
     EXPECT_EQ(shop.messages.asked.size(), 2);
 }
 
+TEST_F(ServerWindowTest, ACompanyTouchesOnlyItsOwnDocuments) {
+    use(shop.devices.headOffice.connect({}));
+    for (const char *sql :
+         {"ALTER TABLE st_inp ADD titleno text DEFAULT 'A'", "ALTER TABLE st_ipitem ADD titleno text DEFAULT 'A'",
+          "INSERT INTO st_inp (tradeno, supno, amount, titleno) VALUES ('P1', 'S1', 5, 'B')",
+          "INSERT INTO st_ipitem VALUES ('P1', 1, 'Z', 'B')"})
+        shop.devices.server->execute(sql);
+    shop.settings.setNamed("cpymk", "1");
+    shop.settings.setNamed("stitleno", "B");
+    work([&](RecordWindow &window) {
+        EXPECT_EQ(window.record()["amount"].text(), "5");
+        EXPECT_FALSE(window.goTo("P2"));
+        window.goTo("P1");
+        window.press("editbtn");
+        window.form().type("amount", "6");
+        window.lines()->setLines({});
+        window.press("savebtn");
+        window.press("newbtn");
+        window.form().type("tradeno", "P2");
+        window.press("savebtn");
+    });
+    EXPECT_EQ(there("SELECT titleno || trim(tradeno) || ':' || amount FROM st_inp ORDER BY 1"),
+              "AP1:10.5 AP2:20 BP1:6 BP2:0");
+    EXPECT_EQ(there("SELECT goodno FROM st_ipitem ORDER BY 1"), "A B C");
+}
+
+TEST_F(ServerWindowTest, DataGroupsNarrowAWindowOverOurOwnTable) {
+    addRecordWindow(windows, {.name = "groups",
+                              .title = "銷貨單",
+                              .table = "outp",
+                              .key = "tradeno",
+                              .fields = {key("單號", "tradeno")},
+                              .list = {{"單號", "tradeno", 10}}});
+    for (const auto &[number, group] : {std::pair("1", "EAST"), {"2", "NORTH"}, {"3", ""}, {"4", "WEST"}})
+        shop.add("outp", {{"tradeno", number}, {"dtgno", group}});
+    shop.settings.setNamed("dtgmark", "1");
+    shop.settings.setNamed("dtglist", "O'NORTH,WEST");
+    inDialog([](QWidget &opened) {
+        auto &window = static_cast<RecordWindow &>(opened);
+        EXPECT_EQ(window.record()["tradeno"].text(), "2");
+        window.press("nextbtn");
+        EXPECT_EQ(window.record()["tradeno"].text(), "4");
+        EXPECT_FALSE(window.goTo("1"));
+        window.press("closebtn");
+    });
+    desk.open("groups");
+}
+
 TEST_F(ServerWindowTest, AServerThatFailsIsToldAndKeepsWhatWasTyped) {
     desk.open("remote");
     EXPECT_EQ(shop.messages.last(), "W通道無法建立,請重新進入");
