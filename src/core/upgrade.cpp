@@ -149,7 +149,7 @@ QString writeRepairs(const Shop &shop, const std::vector<Blemish> &repairs) {
 }
 
 /// Makes all tables anew and fills them, in one transaction in which the database of the source is "source".
-void rebuild(Store &store, const Source &source, const std::function<void()> &fill) {
+void rebuild(Store &store, const Source &source, const Steps &steps, const std::function<void()> &fill) {
     if (!source.database.isEmpty()) store.read("ATTACH DATABASE ? AS source", {untouched(source.database)});
     const auto detach = qScopeGuard([&] {
         try {
@@ -158,10 +158,14 @@ void rebuild(Store &store, const Source &source, const std::function<void()> &fi
         }
     });
     store.write([&] {
-        for (const schema::Table &table : schema::tables())
+        steps.say("CCreating database...");
+        for (const schema::Table &table : schema::tables()) {
+            steps.say("CCreating table " + QString(table.name).toUpper() + "...");
             store.execute(QString("DROP TABLE IF EXISTS main.%1").arg(table.name));
+        }
         store.execute("PRAGMA user_version=0");
         store.build();
+        steps.say("CFinished.");
         fill();
         hashClearPasswords(store);
     });
@@ -215,7 +219,7 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
     }
 
     Repairs repairs;
-    rebuild(store, source, [&] {
+    rebuild(store, source, steps, [&] {
         steps.say("C資料回覆中請稍後!");
         Filler filler(store, source, comparison, steps.going);
         for (const schema::Table &table : schema::tables()) filler.fill(table);
