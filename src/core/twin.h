@@ -7,8 +7,8 @@
 /// server's rows record numbers and our fields, and keeps changes back until they are sent. Throws
 /// DeviceError, and TableFileError for a value that doesn't fit.
 ///
-/// Several companies may share a twin that has the column `titleno`. While the variable `cpymk` is 1, only the
-/// rows of the company `stitleno` are read, changed and added.
+/// Several companies may share a twin that has the column `titleno`. While the variable `cpymk` is 1, only
+/// the rows of the company `stitleno` are read, changed and added.
 class Twin {
 public:
     Twin(Shop &shop, ServerTable described);

@@ -18,11 +18,11 @@ using theme::px;
 
 /// The named settings that the console offers.
 constexpr const char *variables[] = {
-    "title",     "address",   "tel",       "fax",       "mail",      "ip",       "etitle",
-    "eaddress1", "eaddress2", "temppath",  "syspath",   "bkdisk",    "bkdir",    "formrgb",
-    "top1",      "top2",      "top3",      "top4",      "left1",     "left2",    "left3",
-    "left4",     "touchmode", "program",   "oldverno",  "log_head",  "cpymk",    "smtphost",
-    "smtpacc",   "smtppwd",   "cpyaeskey", "firstuser", "firstcred", "keyboard", "smshost", "stitleno", "dtgmark", "dtglist"};
+    "title",     "address",  "tel",     "fax",      "mail",    "ip",      "etitle",    "eaddress1",
+    "eaddress2", "temppath", "syspath", "bkdisk",   "bkdir",   "formrgb", "top1",      "top2",
+    "top3",      "top4",     "left1",   "left2",    "left3",   "left4",   "touchmode", "program",
+    "oldverno",  "log_head", "cpymk",   "smtphost", "smtpacc", "smtppwd", "cpyaeskey", "firstuser",
+    "firstcred", "keyboard", "smshost", "stitleno", "dtgmark", "dtglist"};
 constexpr const char *secretVariables[] = {"smtppwd", "cpyaeskey", "firstcred"};
 
 bool contains(std::span<const char *const> names, const QString &name) {

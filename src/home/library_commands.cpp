@@ -5,12 +5,15 @@
 #include "core/devices.h"
 #include "core/numbers.h"
 #include "core/table_repair.h"
+#include "core/temporary_folder.h"
 #include "devices/display_text.h"
 #include "devices/mail.h"
 #include "framework/paper/layout_file.h"
+#include "framework/paper/print_queue.h"
 #include "framework/widgets/file_dialog.h"
 #include "framework/widgets/office_files.h"
 #include "home/server_commands.h"
+#include "store/sheet_grid.h"
 #include "store/table_code.h"
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -18,6 +21,7 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 #include <cmath>
 
 namespace {
@@ -68,6 +72,19 @@ QString fromBytes(const Call &call) {
     return QString::number(unmsblsb(bytes));
 }
 
+/// With the low byte first.
+QString fromLowBytes(const Call &call, qsizetype count) {
+    QByteArray bytes = bytesOf(call[0]).left(count);
+    std::ranges::reverse(bytes);
+    return QString::number(unmsblsb(bytes));
+}
+
+QString toDoubleWord(const Call &call) {
+    QByteArray bytes = tomsblsb(numberUpTo(call[0], 0xFFFFFFFF), 4);
+    std::ranges::reverse(bytes);
+    return hex(bytes);
+}
+
 template<QString (*series)(Store &, Document, const QString &, Draw)>
 QString number(const Call &call) {
     const std::optional<Document> document = documentCountedIn(call[0]);
@@ -101,9 +118,24 @@ QString mail(const Call &call) {
     return sent ? done() : text("傳送失敗", "Not sent");
 }
 
-/// Gives the layout the paper of the reports' printer, where it names a width or a height.
+/// Whether grid lines show is written in the file, so where they have to change a copy is opened. It is
+/// write-protected, lest somebody take it for the file itself.
+QString openSpreadsheet(const Call &call) {
+    const QString file = call.file(0);
+    if (call[1] != "1" && call[1] != "2") return excelopen(file), done();
+    QTemporaryDir folder(temporaryFolder(call.desk.shop).filePath("grid-XXXXXX"));
+    const QString copy = folder.filePath(QFileInfo(file).fileName());
+    if (!folder.isValid() || !QFile::copy(file, copy) || !setGridLines(copy, call[1] == "1"))
+        return excelopen(file), text("完成,格線未變更", "Done; the grid lines are as they were");
+    QFile::setPermissions(copy, QFile::ReadOwner);
+    excelopen(copy);
+    folder.setAutoRemove(false);
+    return text("已開啟唯讀副本 ", "A write-protected copy is open: ") + copy;
+}
+
+/// Gives the layout the paper size, tray and copies of the reports' printer, as far as it names them.
 QString set92pzno(const Call &call) {
-    static const QRegularExpression paperOfLayout(R"("paper"\s*:\s*\{[^}]*\})");
+    static const QRegularExpression paperOfLayout(R"("paper"\s*:\s*\{[^}]*\})"), notInAName(R"([^\w.-])");
     Shop &shop = call.desk.shop;
     if (shop.settings.is(Setting::prt_copy_paper_to_report, '0'))
         return text("未變更: prt_copy_paper_to_report 是 0", "Unchanged: prt_copy_paper_to_report is 0");
@@ -111,19 +143,22 @@ QString set92pzno(const Call &call) {
     QString source = QString::fromUtf8(layoutSource(shop, call[0]));
     const QRegularExpressionMatch found = paperOfLayout.match(source);
     if (!found.hasMatch()) return text("未變更: 列印格式沒有 paper", "Unchanged: the layout names no paper");
-    QSizeF size = shop.devices.openPrinter(shop.devices.reportPrinter.name, call[0])
-                      ->pageLayout()
-                      .fullRect(QPageLayout::Millimeter)
-                      .size();
+    const auto printer = shop.devices.openPrinter(shop.devices.reportPrinter.name, call[0]);
+    QSizeF size = printer->pageLayout().fullRect(QPageLayout::Millimeter).size();
     QString paper = found.captured();
     // A landscape layout stays landscape.
     const QJsonObject before = QJsonDocument::fromJson(paper.mid(paper.indexOf(u'{')).toUtf8()).object();
     const double width = before["width"].toDouble(), height = before["height"].toDouble();
     if (height > 0 && width > height && width > qRound(size.width()) && size.height() > size.width())
         size.transpose();
-    for (const auto &[key, length] : {std::pair{"width", size.width()}, std::pair{"height", size.height()}})
-        paper.replace(QRegularExpression(QString(R"("%1"\s*:\s*[\d.]+)").arg(key)),
-                      QString(R"("%1": %2)").arg(key).arg(qRound(length)));
+    const auto put = [&](const char *key, const QString &value) {
+        paper.replace(QRegularExpression(QString(R"("%1"\s*:\s*(?:[\d.]+|"[^"]*"))").arg(key)),
+                      QString(R"("%1": %2)").arg(key, value));
+    };
+    put("width", QString::number(qRound(size.width())));
+    put("height", QString::number(qRound(size.height())));
+    put("copies", QString::number(std::max(1, shop.devices.reportPrinter.copies)));
+    put("source", '"' + queueFacts(printer->printerName()).source.remove(notInAName) + '"');
     writeWholeFile(ownLayout(shop, call[0]),
                    source.replace(found.capturedStart(), found.capturedLength(), paper).toUtf8());
     return done();
@@ -176,13 +211,16 @@ const struct {
     {"Word2Dec", "HEX", [](const Call &call) { return QString::number(word2dec(bytesOf(call[0]))); }},
     {"ToMSBLSB", "NUMBER [COUNT]", toBytes},
     {"UnMSBLSB", "HEX", fromBytes},
+    {"buf2word", "HEX", [](const Call &call) { return fromLowBytes(call, 2); }},
+    {"buf2dword", "HEX", [](const Call &call) { return fromLowBytes(call, 4); }},
+    {"num2dword", "NUMBER", toDoubleWord},
     {"MSFaxon", "[SERVER]", [](const Call &call) { return faxStep(call, call.fax.MSFaxon(call[0])); }},
     {"MSFaxSetdoc", "[FILE]",
      [](const Call &call) { return faxStep(call, call.fax.MSFaxSetdoc(call.file(0))); }},
     {"MSFaxsend", "[NAME NUMBER FROM FAX]",
      [](const Call &call) { return faxStep(call, call.fax.MSFaxsend(call[0], call[1], call[2], call[3])); }},
     {"MSFaxoff", "", [](const Call &call) { return call.fax.MSFaxoff(), done(); }},
-    {"excelopen", "FILE", [](const Call &call) { return excelopen(call.file(0)), done(); }},
+    {"excelopen", "FILE [1|2]", openSpreadsheet},
     {"wordopen", "FILE", [](const Call &call) { return wordopen(call.file(0)), done(); }},
     {"set92pzno", "LAYOUT", set92pzno},
     {"SendMailByGmail", "FROM TO SUBJECT BODY [FILES]", mail},

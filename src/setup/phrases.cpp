@@ -12,8 +12,8 @@ namespace {
 /// The arguments are the field's text and its group, and where it names them a table and a reference value.
 Rows serverPhrases(Shop &shop, const Values &arguments) try {
     const auto given = [&](size_t at) { return at < arguments.size() ? arguments[at].text().trimmed() : ""; };
-    QString sql = "SELECT phrasename, phraseno FROM " + sqlName(given(2).isEmpty() ? "pub_phrase" : given(2)) +
-                  " WHERE phmstno IN (?, ?, ?)";
+    QString sql = "SELECT phrasename, phraseno FROM " +
+                  sqlName(given(2).isEmpty() ? "pub_phrase" : given(2)) + " WHERE phmstno IN (?, ?, ?)";
     Values values{given(1), "共用片語", text("共用片語", "Common")};
     if (!given(3).isEmpty()) {
         sql += " AND phrefdata=?";
@@ -21,7 +21,8 @@ Rows serverPhrases(Shop &shop, const Values &arguments) try {
     }
     return sharedServer(shop).read(sql + " ORDER BY phrasename", values);
 } catch (const DeviceError &) {
-    throw Refusal(text("W無法連接資料通道,請重新執行", "WThe connection can not be established, please re-enter"));
+    throw Refusal(
+        text("W無法連接資料通道,請重新執行", "WThe connection can not be established, please re-enter"));
 }
 
 /// The phrases of a field: those of groups whose name begins like its own, and the shared ones.
@@ -40,7 +41,8 @@ Rows phrasesFor(const Desk &desk, const Values &arguments) {
 
 /// Only the phrases of the field's own groups.
 Rows phrasesOfGroup(const Desk &desk, const Values &arguments) {
-    return desk.shop.store.view("phrase_sv", arguments.size() > 1 ? arguments[1].text().trimmed() : QString());
+    return desk.shop.store.view("phrase_sv",
+                                arguments.size() > 1 ? arguments[1].text().trimmed() : QString());
 }
 
 /// Empty lines disappear; a new line takes the next number of its group, and no number comes twice.

@@ -1,13 +1,19 @@
 #include "base/big5.h"
+#include "devices/printers.h"
 #include "framework/paper/layout_file.h"
+#include "framework/printing/report_printer.h"
 #include "home/console.h"
 #include "home/library_commands.h"
+#include "store/sheet.h"
 #include "store/table_file.h"
+#include "support/print_queue.h"
 #include "support/test_desk.h"
 #include "support/test_outside.h"
+#include "support/zip_part.h"
 #include <QLabel>
 #include <QPrinter>
 #include <QScopeGuard>
+#include <QTableView>
 
 namespace {
 struct LibraryCommandsTest : testing::Test, TestDesk {
@@ -47,6 +53,9 @@ TEST_F(LibraryCommandsTest, TheConsoleListsAndRunsThem) {
         {"ToMSBLSB 65 4", "00000041"},
         {"UnMSBLSB 0141", "321"},
         {"Word2Dec 05", "5"},
+        {"num2dword 84", "54000000"},
+        {"buf2dword 010200FF", "4278190593"},
+        {"buf2word 2C01FF", "300"},
         {"ToMSBLSB 321 2.9", "0141"},
         {"ToMSBLSB 321", "41"},
         {"UnMSBLSB 0100000000000000", "72057594037927936"},
@@ -152,6 +161,55 @@ TEST_F(LibraryCommandsTest, GivesALayoutThePrintersPaper) {
     EXPECT_EQ(layoutNamed(shop, "rppdsn").detail.height, 138);
     run("set92pzno rpinpfmt2");
     EXPECT_EQ(layoutNamed(shop, "rpinpfmt2").paper, QSizeF(250, 176)) << "it keeps lying";
+}
+
+TEST_F(PrintQueue, PageSetupAndLayoutsLearnWhatTheDriverSays) {
+    TestDesk at;
+    at.shop.devices.openPrinter = openPrinter;
+    at.shop.devices.reportPrinter = {.name = "laser", .copies = 3};
+    at.shop.settings.set(Setting::prt_copy_paper_to_report, '1');
+    writeFile(ownLayout(at.shop, "mine"), R"({"paper": {"source": "", "copies": 1}})");
+    LibraryCommands{at.desk}.run("set92pzno mine");
+    EXPECT_EQ(layoutNamed(at.shop, "mine").tray, "Lower");
+    EXPECT_EQ(layoutNamed(at.shop, "mine").copies, 3);
+
+    QStringList rows;
+    inDialog([&](QWidget &setup) {
+        inDialog([&](QWidget &list) {
+            picture(list, "csresult");
+            const QAbstractItemModel &model = *list.findChild<QTableView *>()->model();
+            for (int y = 0; y < model.rowCount(); ++y)
+                rows << model.index(y, 0).data().toString() + '=' + model.index(y, 1).data().toString();
+            press(list, Qt::Key_Return);
+        });
+        static_cast<QDialog &>(setup).accept();
+    });
+    setprinter(at.desk);
+    for (const char *row :
+         {"驅動程式版本(Driver version)=2.7", "預設來源(Default source)=Lower", "媒體(Media type)=Plain",
+          "Ditherting type=Ordered", "列印份數(Copies)=3.00", "輸出埠(Output port)=file:///dev/null"})
+        EXPECT_TRUE(rows.contains(row)) << row << rows.join('\n').toStdString();
+}
+
+TEST_F(LibraryCommandsTest, GridLinesChangeOnlyInAWriteProtectedCopy) {
+    TestPrograms programs;
+    programs.add("xdg-open");
+    shop.settings.setNamed("temppath", "out");
+    const QString book = shop.folder.filePath("a.xlsx");
+    writeSheet(book, {.rows = {{{"茶"}}}});
+    const QByteArray before = contentOf(book);
+    const auto opened = [&](const QString &file, const char *grid) {
+        run("excelopen " + file + ' ' + grid);
+        return programs.calls().last().section(u'|', 1);
+    };
+    EXPECT_EQ(opened(book, "1"), book) << "it shows them already";
+    const QString hidden = opened(book, "2");
+    EXPECT_EQ(QFile::permissions(hidden) & QFile::WriteOwner, 0);
+    EXPECT_EQ(readSheet(hidden), readSheet(book));
+    EXPECT_TRUE(partOf(hidden, "xl/worksheets/sheet1.xml").contains("<sheetView showGridLines=\"0\" "));
+    EXPECT_EQ(partOf(opened(hidden, "1"), "xl/worksheets/sheet1.xml"),
+              partOf(book, "xl/worksheets/sheet1.xml"));
+    EXPECT_EQ(contentOf(book), before);
 }
 
 TEST_F(LibraryCommandsTest, MakesADesktopEntry) {

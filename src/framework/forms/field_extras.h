@@ -16,4 +16,5 @@ void offerToday(Form &form, const Clock &clock, const char *column);
 
 /// The phrases of this field come from a table of the SQL Server, "pub_phrase" unless one is named. While the
 /// field `reference` of the form is filled, only the phrases with that value in `phrefdata` are offered.
-void offerServerPhrases(Form &form, const char *column, const QString &table = {}, const char *reference = "");
+void offerServerPhrases(Form &form, const char *column, const QString &table = {},
+                        const char *reference = "");

@@ -342,7 +342,8 @@ void Form::addPhrase(Entry &entry) {
     Values arguments{valueOf(entry), entry.field->phrasesOf()};
     if (const QVariant table = entry.editor->property("pphrasetable"); table.isValid()) {
         const std::string reference = entry.editor->property("prefdata").toString().toStdString();
-        arguments.insert(arguments.end(), {table.toString(), reference.empty() ? Value("") : value(reference)});
+        arguments.insert(arguments.end(),
+                         {table.toString(), reference.empty() ? Value("") : value(reference)});
     }
     ask(entry, phraseWindow(m_desk.shop.settings), arguments, true, true);
 }

@@ -127,6 +127,9 @@ std::vector<ReportColumn> readColumns(Reader &from) {
 void readPaper(Reader &in, ReportLayout &layout) {
     layout.paper = {in.number("width", 210), in.number("height", 297)};
     layout.resolution = int(in.number("resolution"));
+    layout.tray = in.text("source");
+    layout.copies = int(in.number("copies", 1));
+    if (layout.copies < 1 || layout.copies > 999) in.fail("\"copies\" 是 1 至 999");
     const QJsonArray margins = in.value("margins").toArray();
     if (margins.isEmpty()) return;
     if (margins.size() != 4) in.fail("\"margins\" 是四個數字：左、上、右、下");

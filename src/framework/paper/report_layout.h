@@ -81,6 +81,8 @@ struct ReportLayout {
     QSizeF paper{210, 297}; ///< height 0: a roll, cut where the content ends
     QMarginsF margins{12, 10, 12, 10};
     int resolution = 0; ///< dots per inch of the printer it is made for; 0: any
+    QString tray;       ///< that the paper is taken from, by the driver's name for it; empty: the usual one
+    int copies = 1;     ///< unless the user asks for several
     QString font = "Noto Sans";
     double size = 10;
     int across = 1;   ///< labels side by side

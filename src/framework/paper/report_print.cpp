@@ -1,6 +1,7 @@
 #include "framework/paper/report_print.h"
 #include "base/text.h"
 #include "core/devices.h"
+#include "framework/paper/print_queue.h"
 #include <QFile>
 #include <QPageSize>
 #include <QPainter>
@@ -62,6 +63,8 @@ void setPaper(QPrinter &printer, const Report &report) {
     printer.setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
     printer.setPageMargins({0, 0, 0, 0});
     if (const int dots = resolution(printer, report.layout())) printer.setResolution(dots);
+    if (!report.layout().tray.isEmpty()) setPaperSource(printer, report.layout().tray);
+    if (printer.copyCount() == 1) printer.setCopyCount(report.layout().copies);
 }
 }
 

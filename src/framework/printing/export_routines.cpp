@@ -1,11 +1,11 @@
 #include "framework/printing/export_routines.h"
 #include "base/text.h"
-#include "core/outside_program.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/paper/report_convert.h"
 #include "framework/printing/listing.h"
 #include "framework/printing/preview.h"
+#include "framework/printing/report_pdf.h"
 #include "framework/printing/report_printer.h"
 #include "framework/scripts/script.h"
 #include "framework/widgets/desktop.h"
@@ -13,12 +13,8 @@
 #include "framework/widgets/theme.h"
 #include <QJSEngine>
 #include <QJSValueIterator>
-#include <QJsonDocument>
-#include <QJsonObject>
 #include <QLabel>
 #include <QRegularExpression>
-#include <QScopeGuard>
-#include <QTemporaryDir>
 
 namespace {
 QStringList dateFieldsOf(const Rows &rows) {
@@ -46,27 +42,24 @@ Rows rowsOf(const QJSValue &array, const QStringList &dates) {
     return rows;
 }
 
-/// The open PDF and the passwords lie for a moment in a folder that only this user can enter: a command line
-/// is there for everybody to read.
-void writeLockedPdf(Report &report, const QString &file, const QString &user, const QString &owner) {
-    const QTemporaryDir work;
-    QFile job(work.filePath("job.json"));
-    const QJsonObject lock{
-        {"userPassword", user}, {"ownerPassword", owner.isEmpty() ? user : owner}, {"256bit", QJsonObject()}};
-    const QJsonObject order{{"inputFile", work.filePath("open.pdf")},
-                            {"outputFile", file},
-                            {"warningExit0", ""},
-                            {"encrypt", lock}};
-    if (!work.isValid() || !job.open(QIODevice::WriteOnly) || job.write(QJsonDocument(order).toJson()) < 0 ||
-        !job.flush())
-        throw ScriptError(text("暫存檔無法建立", "A temporary file can't be made"));
-    writePdf(report, work.filePath("open.pdf"));
-    runProgram("qpdf", {"--job-json-file=" + job.fileName()}, 120000);
-}
-
 /// Blanks are no password, nor is anything but a text.
 QString passwordOf(const QJSValue &given) {
     return given.isString() && !given.toString().trimmed().isEmpty() ? given.toString() : QString();
+}
+
+/// A record for each kind of the chart, with the figures as lines of tab-separated text.
+Rows chartTable(const SheetChart &chart) {
+    QString figures = " \t" + chart.caption + "\r\n";
+    for (qsizetype at = 0; at < chart.categories.size(); ++at) {
+        figures += chart.categories[at];
+        for (const auto &series : chart.series) figures += '\t' + series.second[at].text(0);
+        figures += "\r\n";
+    }
+    Rows records;
+    for (int kind = SheetChart::Columns; kind <= SheetChart::Area; ++kind)
+        if (chart.kind == SheetChart::All || chart.kind == kind)
+            records.push_back({{"kind", kind}, {"olegraph", figures}});
+    return records;
 }
 
 class ExportRoutines : public QObject {
@@ -115,31 +108,39 @@ public:
         outside([&] { dialog ? setUpReportPrinter(m_desk) : chooseReportPrinter(m_desk); });
     }
 
-    /// The program writes the PDF itself and names it, so the arguments for printer, file and dialogs are
-    /// ignored.
-    Q_INVOKABLE void bz_rpt2pdf(const QString & /*printer*/, const QString &layout,
-                                const QString & /*file*/ = {}, const QJSValue &userPassword = {},
-                                const QJSValue &ownerPassword = {}, const QString & /*overwrite*/ = {},
-                                const QString & /*saveAs*/ = {}, const QString & /*settings*/ = {},
-                                const QString &show = {}) {
+    /// The program writes the PDF itself, so the printer means nothing, and it always asks before it replaces
+    /// a file.
+    Q_INVOKABLE void bz_rpt2pdf(const QString & /*printer*/, const QString &layout, const QString &file = {},
+                                const QJSValue &userPassword = {}, const QJSValue &ownerPassword = {},
+                                const QString & /*overwrite*/ = {}, const QString &saveAs = {},
+                                const QString &settings = {}, const QString &show = {},
+                                const QString &progress = {}, const QString &finished = {}) {
         m_output.any = true;
+        const auto asks = [&](const QString &when) {
+            return when == "always" || (when == "nofile" && file.trimmed().isEmpty());
+        };
         outside([&] {
-            const std::shared_ptr<Report> report = reportOf(layout);
-            const QString file = m_output.newFile(".pdf");
-            auto failed = qScopeGuard([&] { QFile::remove(file); });
-            const QString user = passwordOf(userPassword), owner = passwordOf(ownerPassword);
-            if (user.isEmpty() && owner.isEmpty())
-                writePdf(*report, file);
-            else
-                writeLockedPdf(*report, file, user, owner);
-            failed.dismiss();
-            if (show != "yes" || !openOnDesktop(file)) tellWritten(file);
+            const PdfOrder order{.proposedName = file,
+                                 .userPassword = passwordOf(userPassword),
+                                 .ownerPassword = passwordOf(ownerPassword),
+                                 .asksName = asks(saveAs),
+                                 .asksPasswords = asks(settings),
+                                 .showsProgress = progress == "yes"};
+            const auto written =
+                exportPdf(m_desk, *reportOf(layout), order, [this] { return m_output.newFile(".pdf"); });
+            if (!written) return;
+            const bool opens =
+                show == "yes" ||
+                (show == "ask" && m_desk.shop.messages.ask(text("Y是否開啟PDF檔?", "YOpen the PDF file?")));
+            const bool found = (opens && openOnDesktop(*written)) || order.asksName;
+            if (finished == "yes" || !found) tellWritten(*written);
         });
     }
 
-    /// The chart becomes a further sheet, called `name`, of the last workbook.
+    /// The chart becomes a further sheet, called `name`, of the last workbook. With an `output` table the
+    /// script also finds the chart's records in a variable of that name.
     Q_INVOKABLE void Gengraph(const QJSValue &table, int count, const QString &caption,
-                              const QString &category, const QString &fields, const QString & /*file*/,
+                              const QString &category, const QString &fields, const QString &output,
                               const QString &name, int kind) {
         guarded(m_engine, [&] {
             if (kind < 0 || kind > SheetChart::Area)
@@ -159,6 +160,8 @@ public:
             m_desk.shop.messages.msgbox(text("C圖表整理中,請稍後", "CChart finishing, please wait.."));
             if (m_output.books.empty()) m_output.books.emplace_back();
             m_output.books.back().charts.push_back(chart);
+            if (!output.isEmpty())
+                m_engine.globalObject().setProperty(name, toScript(m_engine, chartTable(chart)));
             m_desk.shop.messages.msgbox(text("C圖表整理完成         ", "CChart finishing is completed     "));
         });
     }

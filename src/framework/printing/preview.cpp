@@ -46,15 +46,6 @@ QToolButton *moveButton(const QString &name, const char *iconName, const QString
     return button;
 }
 
-/// The typed name with the format's ending. Pictures have none yet: a page number comes before it.
-QString convertedName(const Shop &shop, QString typed, ReportFormat format) {
-    const QString ending = '.' + endingOf(format);
-    typed = realPath(shop.folder, typed);
-    const bool ends = typed.endsWith(ending, Qt::CaseInsensitive);
-    if (format == ReportFormat::Pictures) return ends ? typed.chopped(ending.size()) : typed;
-    return ends ? typed : typed + ending;
-}
-
 /// The files that a conversion under this name would replace.
 QStringList replacedBy(const QString &name, ReportFormat format) {
     if (format != ReportFormat::Pictures) return QFile::exists(name) ? QStringList(name) : QStringList();
@@ -67,8 +58,16 @@ QStringList replacedBy(const QString &name, ReportFormat format) {
         files << first.dir().filePath(file);
     return files;
 }
+}
 
-/// Whether the file may be written: refuses the program's own files, and asks before it replaces others.
+QString convertedName(const Shop &shop, QString typed, ReportFormat format) {
+    const QString ending = '.' + endingOf(format);
+    typed = realPath(shop.folder, typed);
+    const bool ends = typed.endsWith(ending, Qt::CaseInsensitive);
+    if (format == ReportFormat::Pictures) return ends ? typed.chopped(ending.size()) : typed;
+    return ends ? typed : typed + ending;
+}
+
 bool mayConvertTo(Shop &shop, const QString &name, ReportFormat format) {
     const QString first = format == ReportFormat::Pictures ? name + "1.JPG" : name;
     if (isOwnFile(shop, first) || liesIn(shop.folder.filePath("jpg"), first) ||
@@ -81,7 +80,6 @@ bool mayConvertTo(Shop &shop, const QString &name, ReportFormat format) {
     return old.isEmpty() ||
            shop.messages.ask(text("N檔案已存在,是否取代?\n", "NThe file exists. Replace it?\n") +
                              old.front() + (old.size() > 1 ? " …" : ""));
-}
 }
 
 PreviewWindow::PreviewWindow(const Desk &desk, std::shared_ptr<Report> report, PreviewRights rights)

@@ -9,6 +9,12 @@ class QLabel;
 class QProgressBar;
 class QToolButton;
 
+/// The typed name with the format's ending. Pictures have none yet: a page number comes before it.
+QString convertedName(const Shop &shop, QString typed, ReportFormat format);
+/// Whether a report may be written under such a name. Says so when the program keeps its own files there, and
+/// asks before a file is replaced.
+bool mayConvertTo(Shop &shop, const QString &name, ReportFormat format);
+
 /// What the user of a preview may do besides looking.
 struct PreviewRights {
     bool print = true;

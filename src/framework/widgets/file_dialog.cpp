@@ -20,6 +20,7 @@ std::optional<QString> chooseFile(QWidget *parent, const FileQuestion &question)
     // The desktop's own dialog would be a whole file manager.
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setOption(QFileDialog::ReadOnly);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite); // the caller asks, once the name has its ending
     dialog.setOption(QFileDialog::ShowDirsOnly, question.kind == FileQuestion::Folder);
     dialog.setFileMode(question.kind == FileQuestion::Folder   ? QFileDialog::Directory
                        : question.kind == FileQuestion::ToSave ? QFileDialog::AnyFile

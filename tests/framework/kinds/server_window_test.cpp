@@ -107,7 +107,8 @@ TEST_F(ServerWindowTest, KeepsTheDocumentsOfARealServer) {
 TEST_F(ServerWindowTest, ACompanyTouchesOnlyItsOwnDocuments) {
     use(shop.devices.headOffice.connect({}));
     for (const char *sql :
-         {"ALTER TABLE st_inp ADD titleno text DEFAULT 'A'", "ALTER TABLE st_ipitem ADD titleno text DEFAULT 'A'",
+         {"ALTER TABLE st_inp ADD titleno text DEFAULT 'A'",
+          "ALTER TABLE st_ipitem ADD titleno text DEFAULT 'A'",
           "INSERT INTO st_inp (tradeno, supno, amount, titleno) VALUES ('P1', 'S1', 5, 'B')",
           "INSERT INTO st_ipitem VALUES ('P1', 1, 'Z', 'B')"})
         shop.devices.server->execute(sql);

@@ -6,9 +6,10 @@
 #include "framework/scripts/script.h"
 #include "support/test_desk.h"
 #include "support/test_outside.h"
+#include "support/zip_part.h"
+#include <QDialog>
 #include <QLineEdit>
 #include <QPrinter>
-#include <zip.h>
 
 namespace {
 struct ExportRoutinesTest : testing::Test, TestDesk {
@@ -57,15 +58,6 @@ struct ExportRoutinesTest : testing::Test, TestDesk {
     QString written() {
         return shop.folder.filePath("out/" +
                                     QDir(shop.folder.filePath("out")).entryList(QDir::Files).value(0));
-    }
-    static QByteArray partOf(const QString &book, const char *name) {
-        zip_t *archive = zip_open(QFile::encodeName(book), ZIP_RDONLY, nullptr);
-        QByteArray part(1 << 16, '\0');
-        zip_file_t *file = archive ? zip_fopen(archive, name, 0) : nullptr;
-        part.resize(file ? zip_fread(file, part.data(), part.size()) : 0);
-        if (file) zip_fclose(file);
-        zip_discard(archive);
-        return part;
     }
 };
 }
@@ -134,6 +126,11 @@ TEST_F(ExportRoutinesTest, AChartJoinsTheWorkbook) {
          {"<c:lineChart>", "'圖'!$A$2:$A$4", "'圖'!$B$2:$B$4", "<c:v>1</c:v>", "<c:v>8</c:v>"})
         EXPECT_TRUE(chart.contains(part)) << part << chart.data();
     EXPECT_EQ(partOf(file, "xl/charts/chart2.xml"), "");
+
+    const Sheet table = run("Gengraph(rows.slice(3), 2, '名稱', 'name', 'amount,code', 'x', 'chart', 4);"
+                            "chart.map(record => [record.kind, record.olegraph]);")
+                            .at(0);
+    EXPECT_EQ(linesOf(table, 0), "4| \t名稱\r\ntea\t7\t2\r\ncake\t8\t2\r\n\n");
 }
 
 TEST_F(ExportRoutinesTest, PrintsThePagesThatAreAskedFor) {
@@ -192,6 +189,35 @@ TEST_F(ExportRoutinesTest, WritesTextAndLockedPdfUnderItsOwnNames) {
     programs.add("qpdf", "exit 2");
     EXPECT_THROW(run("bz_rpt2pdf('', 'sold', '', 'a');"), ScriptError);
     EXPECT_FALSE(QFileInfo(written()).isFile()) << "no open copy stays";
+}
+
+TEST_F(ExportRoutinesTest, TheUserNamesAndLocksAPdfWhereTheScriptLetsThem) {
+    const auto saveAs = [&](const QString &typed) {
+        inDialog([=](QWidget &settings) {
+            picture(settings, "pdfset");
+            inDialog([=](QWidget &dialog) {
+                auto *name = dialog.findChild<QLineEdit *>("fileNameEdit");
+                EXPECT_EQ(name->text(), "三月.pdf");
+                name->setText(typed);
+                typed.isEmpty() ? static_cast<QDialog &>(dialog).reject()
+                                : static_cast<QDialog &>(dialog).accept();
+            });
+            type(settings, "sesame\r\r");
+        });
+        run("bz_rpt2pdf('', 'sold', 'data/三月.pdf', '', '', '', 'always', 'always', 'no', 'yes');");
+    };
+    const QString file = shop.folder.filePath("mine.PDF");
+    saveAs("mine");
+    EXPECT_THROW(runProgram("pdftotext", {file, "-"}), DeviceError);
+    EXPECT_TRUE(runProgram("pdftotext", {"-upw", "sesame", file, "-"}).contains("cake"));
+    EXPECT_TRUE(shop.messages.asked.isEmpty());
+
+    writeFile(file, "old");
+    shop.messages.answers = {Answer::No};
+    for (const char *typed : {"mine", "", "data/mine"}) saveAs(typed);
+    EXPECT_EQ(contentOf(file), "old");
+    EXPECT_FALSE(QFile::exists(shop.folder.filePath("data/mine.PDF")));
+    EXPECT_FALSE(QFileInfo(written()).isFile());
 }
 
 TEST_F(ExportRoutinesTest, ADocumentOpensAsXml) {
