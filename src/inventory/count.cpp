@@ -94,6 +94,14 @@ void tellUnknown(Messages &messages, const QStringList &codes, const char *what)
                     codes.mid(0, mostNamed).join("、") + (codes.size() > mostNamed ? "…" : ""));
 }
 
+/// A column that the settings leave out looks like a count of nothing, or of goods that lie nowhere.
+void tellLeftOut(Shop &shop) {
+    if (!shop.settings.on(Setting::stock_imp_qty_sel))
+        shop.messages.msgbox("W盤點匯入參數未選擇數量,實際盤點皆為 0,存檔前請核對");
+    if (!shop.settings.on(Setting::stock_imp_wh_sel))
+        shop.messages.msgbox("W盤點匯入參數未選擇庫別,庫別皆為空白,存檔前請核對");
+}
+
 void importCounts(RecordWindow &window) {
     Shop &shop = window.shop();
     bool merges = false;
@@ -126,6 +134,7 @@ void importCounts(RecordWindow &window) {
     setLines(window, std::move(lines), true);
     tellUnknown(shop.messages, counted->unknown, "貨品");
     tellUnknown(shop.messages, counted->unknownWarehouses, "庫別");
+    tellLeftOut(shop);
 }
 
 void startCount(RecordWindow &window, Row &header) {

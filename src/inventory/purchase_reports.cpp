@@ -129,9 +129,9 @@ ReportSpec payments() {
                           options("查詢方式", "kind", paymentOrders)};
     const auto paid = [choice](const Desk &desk, const Row &chosen) {
         const Condition where = choice.where(chosen);
-        const char *order = chosen["kind"].integer() == 0 ? "paydate, tradeno" : "paydate, supno, tradeno";
+        const char *orders[] = {"paydate, tradeno", "supno, paydate, tradeno", "paydate, supno, tradeno"};
         return desk.shop.store.read("SELECT inp.*, supname FROM inp LEFT JOIN sup USING (supno) WHERE " +
-                                        where.sql + " ORDER BY " + order,
+                                        where.sql + " ORDER BY " + orders[chosen["kind"].integer()],
                                     where.values);
     };
     const auto group = [](const Desk &, const Row &chosen, ReportData &data) {

@@ -81,9 +81,12 @@ private:
         Shop &shop = desk.shop;
         const QDate lastDay = form->value("lastday").date();
         checkPurge(shop, lastDay);
-        const qint64 unpaid = unpaidInPurge(shop.store, action.purge, lastDay);
-        const QString warning = QString("\n其中有 %1 張單據尚未結清,將一併刪除").arg(unpaid);
-        if (!shop.messages.ask(action.question + (unpaid > 0 ? warning : QString()))) return;
+        QString question = action.question;
+        if (const qint64 unpaid = unpaidInPurge(shop.store, action.purge, lastDay))
+            question += QString("\n其中有 %1 張單據尚未結清,將一併刪除").arg(unpaid);
+        if (const qint64 unsent = unsentInPurge(shop, action.purge, lastDay))
+            question += QString("\n其中有 %1 張電子發票尚未轉檔,刪除後無法再轉檔").arg(unsent);
+        if (!shop.messages.ask(question)) return;
         try {
             const auto work = [&](const Going &going) {
                 return purgeDocuments(shop, action.purge, lastDay, going);

@@ -5,6 +5,7 @@
 #include "core/maintenance.h"
 #include "store/presence.h"
 #include "store/rows.h"
+#include "store/slices.h"
 #include "trade/ledger.h"
 #include "trade/movements.h"
 #include "trade/purchase.h"
@@ -122,6 +123,19 @@ qint64 unpaidInPurge(Store &store, Purge purge, QDate lastDay) {
         "SELECT count(*) FROM inp WHERE tamount <> moneypay + discount AND tradedate <= ?";
     return (purge == Purge::Sales ? 0 : store.readValue(purchases, {lastDay}).integer()) +
            (purge == Purge::Purchases ? 0 : countUnpaidSales(store, lastDay));
+}
+
+qint64 unsentInPurge(const Shop &shop, Purge purge, QDate lastDay) {
+    const Settings &settings = shop.settings;
+    if (purge == Purge::Purchases || !settings.on(Setting::einv_enabled) ||
+        settings.on(Setting::einv_upload_channel))
+        return 0;
+    qint64 unsent = 0;
+    readInSlices(shop.store, {"outp", {}, "tradedate", {}, lastDay},
+                 "SELECT count(*) AS unsent FROM outp WHERE {slice} AND recpno <> '' "
+                 "AND iif(outmark = 0, transmk, btransmk) = 0",
+                 {}, [&](const Row &slice) { unsent += slice["unsent"].integer(); });
+    return unsent;
 }
 
 bool purgeDocuments(Shop &shop, Purge purge, QDate lastDay, const Going &going) {

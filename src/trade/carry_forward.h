@@ -16,6 +16,9 @@ void checkPurge(const Shop &shop, QDate lastDay);
 
 /// How many of the documents that would go are not fully paid.
 qint64 unpaidInPurge(Store &store, Purge purge, QDate lastDay);
+/// How many e-invoices would go whose issue or void was never written for the tax authority. None where an
+/// outside platform reports them.
+qint64 unsentInPurge(const Shop &shop, Purge purge, QDate lastDay);
 
 /// Makes a checked backup in a dated folder of `bak`, and then deletes the documents up to and including
 /// `lastDay` in one transaction. Nobody else is let into the shop meanwhile. Throws maintenance::InUse,

@@ -221,6 +221,21 @@ TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
     EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
 }
 
+TEST_F(CountWindow, AColumnThatTheSettingsLeaveOutIsTold) {
+    setUpImport('2');
+    in("chkstock", [&](RecordWindow &window) {
+        window.press("newbtn");
+        for (const auto &[column, told] : {std::pair(Setting::stock_imp_qty_sel, "未選擇數量"),
+                                           {Setting::stock_imp_wh_sel, "未選擇庫別"}}) {
+            setUpImport('2');
+            shop.settings.set(column, false);
+            window.lines()->setLines({});
+            importFile(window, "a.csv", "count,where,what\n8,W1,A\n");
+            EXPECT_HOLDS(shop.messages.last(), told);
+        }
+    });
+}
+
 TEST_F(CountWindow, AFileWithTabsIsOfTheWarehouseInItsName) {
     setUpImport('1');
     shop.add("goods", {{"goodno", "471"}});

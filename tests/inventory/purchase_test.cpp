@@ -300,6 +300,12 @@ TEST_F(PurchaseWindow, ReportsCountEachPurchaseOnce) {
     EXPECT_EQ(shop.messages.last(), "S無此查詢資料");
 }
 
+TEST_F(PurchaseWindow, PaymentsBySupplierHaveOneSubtotalForEach) {
+    for (const auto &[number, day, supplier] : {std::tuple("P1", 5, "S1"), {"P2", 6, "S2"}, {"P3", 7, "S1"}})
+        shop.add("inp", {{"tradeno", number}, {"supno", supplier}, {"paydate", QDate(2026, 1, day)}});
+    EXPECT_EQ(printed("pdaysis", {{"kind", 1}}).count("廠商代號：S1"), 1);
+}
+
 TEST_F(PurchaseWindow, F4StopsTheStatementsAfterTheOneInSight) {
     addPurchase("P1", QDate(2026, 1, 5), 1);
     addPurchase("P2", QDate(2026, 1, 5), 1, "S2");

@@ -1,4 +1,5 @@
 #include "inventory/stock_desk.h"
+#include "store/rows.h"
 #include "support/test_cashier.h"
 #include "trade/returns.h"
 #include "trade/void.h"
@@ -134,3 +135,34 @@ TEST_P(BusyShop, TheRebuildChangesNoQuantityBeforeOrAfterACarryForward) {
 }
 
 INSTANTIATE_TEST_SUITE_P(UnitConversion, BusyShop, testing::Bool());
+
+using CarryForward = StockDesk;
+
+TEST_F(CarryForward, AsksAboutEInvoicesThatWereNeverTransferred) {
+    const QDate lastDay(2026, 2, 28);
+    int number = 0;
+    const auto sell = [&](QDate day, const char *invoice, const Row &marks) {
+        shop.add("outp", joined({{"tradeno", QString::number(++number)}, {"tradedate", day}, {"recpno", invoice}},
+                                marks));
+    };
+    sell(lastDay.addDays(-40), "AB00000001", {});
+    sell(lastDay, "AB00000002", {{"transmk", 1}, {"outmark", 1}}); // its void is still to be told
+    sell(lastDay, "AB00000003", {{"transmk", 1}});
+    sell(lastDay, "AB00000004", {{"outmark", 1}, {"btransmk", 1}});
+    sell(lastDay, "", {});
+    sell(lastDay.addDays(1), "AB00000005", {});
+    in<QDialog>("clstran", [&](QDialog &window) {
+        choose(window, {{"lastday", lastDay}});
+        const auto question = [&](const char *button) {
+            shop.messages.answers = {Answer::No};
+            click(window, button);
+            return shop.messages.asked.last();
+        };
+        shop.settings.set(Setting::einv_enabled, true);
+        EXPECT_HOLDS(question("carry"), "有 2 張電子發票尚未轉檔");
+        EXPECT_HOLDS(question("sales"), "有 2 張電子發票尚未轉檔");
+        EXPECT_FALSE(question("purchases").contains("電子發票"));
+        shop.settings.set(Setting::einv_enabled, false);
+        EXPECT_FALSE(question("carry").contains("電子發票"));
+    });
+}
