@@ -1,5 +1,6 @@
 #include "exchange/exchange_window.h"
 #include "base/text.h"
+#include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/change_log.h"
 #include "framework/forms/dialog.h"
@@ -208,6 +209,8 @@ void addExchangeWindow(WindowTable &windows, const ExchangeSpec &spec) {
     const auto show = [spec](const Desk &desk, const Values &) -> std::optional<Value> {
         if (desk.shop.settings.is(spec.enabled, '0'))
             throw Refusal(QString("S %1未啟動,請先至進階參數的「%1」設定").arg(spec.module));
+        if (spec.writesHere)
+            for (const Session::Right right : {Session::New, Session::Edit}) requireRight(desk.shop, right);
         ExchangeWindow(desk, spec).ask();
         return std::nullopt;
     };

@@ -29,7 +29,8 @@ void addExchangeWindows(WindowTable &windows) {
                                 .begin = downloadFromOffice,
                                 .kinds = all,
                                 .headOffice = true,
-                                .status = working});
+                                .status = working,
+                                .writesHere = true});
     addExchangeWindow(windows, {.name = "updsysnv",
                                 .title = "拋轉上傳資料處理系統",
                                 .verb = "上傳",
@@ -46,7 +47,8 @@ void addExchangeWindows(WindowTable &windows) {
                                 .module = "拋轉精靈",
                                 .begin = fetchFromFolder,
                                 .kinds = {Sales, Purchases, Customers, Goods, Suppliers},
-                                .status = working});
+                                .status = working,
+                                .writesHere = true});
 
     addModuleMenu(windows, {.name = "updmodule",
                             .title = "拋轉精靈功能選擇視窗",

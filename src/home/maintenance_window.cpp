@@ -1,6 +1,7 @@
 #include "home/maintenance_window.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/commands.h"
 #include "core/maintenance.h"
@@ -267,6 +268,9 @@ void MaintenanceWindow::endProgram(const QString &message) {
 
 void addMaintenanceWindow(WindowTable &windows) {
     windows.add("autondx", [](const Desk &desk, const Values &) -> std::optional<Value> {
+        // Its commands and its takeover can rewrite every table, the accounts too.
+        for (const Session::Right right : {Session::New, Session::Edit, Session::Delete})
+            requireRight(desk.shop, right);
         MaintenanceWindow window(desk);
         window.ask();
         return window.programEnds() ? std::optional<Value>("end") : std::nullopt;

@@ -63,6 +63,18 @@ TEST_F(ExchangeWindowTest, AWindowStaysShutWhileItsModuleIsOff) {
     }
 }
 
+TEST_F(ExchangeWindowTest, WhoMayNotChangeRecordsMaySendThemButNotFetchThem) {
+    shop.settings.set(Setting::rights_check, true);
+    shop.session.rights[Session::Edit] = '0';
+    for (const char *window : {"downsys", "downsysnv"}) {
+        shop.messages.asked.clear();
+        desk.open(window);
+        EXPECT_TRUE(shop.messages.last().startsWith("W本功能未授權")) << window;
+    }
+    run("updsys", {kinds::Warehouses});
+    EXPECT_EQ(listed(office.read("SELECT stno FROM st_stock")), "W");
+}
+
 TEST_F(ExchangeWindowTest, AFailedKindIsToldAndTheRunGoesOn) {
     shop.settings.set(Setting::xfer_up_server, "hq");
     office.refuses = "INTO st_opitem";

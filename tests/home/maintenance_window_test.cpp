@@ -35,6 +35,17 @@ TEST_F(MaintenanceWindowTest, RunsTypedCommandsUntilItIsLeft) {
     EXPECT_TRUE(shop.messages.last().startsWith("W"));
 }
 
+TEST_F(MaintenanceWindowTest, StaysShutForAnAccountThatCouldLiftItsLimitsThere) {
+    shop.settings.set(Setting::rights_check, true);
+    for (const Session::Right right : {Session::New, Session::Edit, Session::Delete}) {
+        shop.session = {};
+        shop.session.rights[right] = '0';
+        shop.messages.asked.clear();
+        desk.open("autondx");
+        EXPECT_TRUE(shop.messages.last().startsWith("W本功能未授權")) << right;
+    }
+}
+
 TEST_F(MaintenanceWindowTest, ClosesWhenItsWorkIsDone) {
     run("BAK\\", {"Scmdbtn1"});
     EXPECT_EQ(shop.messages.last(), "S資料索引完成");

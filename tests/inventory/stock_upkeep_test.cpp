@@ -142,8 +142,9 @@ TEST_F(CarryForward, AsksAboutEInvoicesThatWereNeverTransferred) {
     const QDate lastDay(2026, 2, 28);
     int number = 0;
     const auto sell = [&](QDate day, const char *invoice, const Row &marks) {
-        shop.add("outp", joined({{"tradeno", QString::number(++number)}, {"tradedate", day}, {"recpno", invoice}},
-                                marks));
+        shop.add(
+            "outp",
+            joined({{"tradeno", QString::number(++number)}, {"tradedate", day}, {"recpno", invoice}}, marks));
     };
     sell(lastDay.addDays(-40), "AB00000001", {});
     sell(lastDay, "AB00000002", {{"transmk", 1}, {"outmark", 1}}); // its void is still to be told
