@@ -2,7 +2,7 @@
 #include "framework/kinds/query_dialog.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
-#include "trade/sale.h"
+#include "trade/invoice_plan.h"
 #include <QPushButton>
 #include <QRegularExpression>
 
@@ -11,8 +11,7 @@ using namespace field;
 namespace {
 void checkEntry(Store &store, const QString &carrier, const QString &code, bool donated) {
     static const QRegularExpression donationCode("^[0-9]{1,7}$");
-    if (!carrier.isEmpty() && (!carrier.startsWith(u'/') || carrier.size() != 8))
-        throw Refusal("S 載具格式錯誤、請確認!");
+    if (!carrier.isEmpty() && !isCarrier(carrier)) throw Refusal("S 載具格式錯誤、請確認!");
     if (code.isEmpty()) {
         if (donated) throw Refusal("S 勾選捐贈請輸入愛心碼!");
         return;

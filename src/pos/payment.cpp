@@ -11,6 +11,7 @@
 #include "pos/checkout.h"
 #include "pos/missed_scans.h"
 #include "trade/balances.h"
+#include "trade/invoice_plan.h"
 #include "trade/new_sale.h"
 #include <QButtonGroup>
 #include <QGridLayout>
@@ -184,6 +185,7 @@ QWidget *PaymentWindow::makeCard() {
     m_cardNumber = new QLineEdit(m_sale["crdno"].text());
     m_cardNumber->setObjectName("Getkey7");
     m_cardNumber->setProperty("touch", true);
+    m_cardNumber->setProperty("pays", true);
     m_cardNumber->setMaxLength(20);
     m_cardNumber->setInputMethodHints(Qt::ImhLatinOnly);
     connect(m_cardNumber, &QLineEdit::textChanged, this,
@@ -315,7 +317,15 @@ void PaymentWindow::done(int result) {
     QDialog::done(result);
 }
 
+/// A scanned carrier is meant for this sale. Other scans are missed, and only counted here.
 void PaymentWindow::customEvent(QEvent *event) {
+    if (event->type() == ScanEvent::type) {
+        const auto *scan = static_cast<ScanEvent *>(event);
+        if (!m_desk.shop.settings.on(S::einv_enabled) || !isCarrier(scan->code)) return;
+        event->accept();
+        scan->takeBack();
+        m_sale.set("carryid", scan->code);
+    }
     if (event->type() != MissedScanEvent::type) return;
     m_missed->setText(missedScansText(++m_missedScans));
     m_missed->show();

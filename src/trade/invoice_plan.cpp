@@ -17,6 +17,8 @@ QByteArray proofKey(const Settings &settings) {
     return key.size() == 16 && key.toHex() == typed ? key : QByteArray();
 }
 
+bool isCarrier(const QString &code) { return code.size() == 8 && code.startsWith(u'/'); }
+
 InvoicePlan::InvoicePlan(const Settings &settings, InvoiceOutput output, TaxKind tax, int lines)
     : output(output)
     , summary(!settings.text(Setting::inv_total_goods).isEmpty())

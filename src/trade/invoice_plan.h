@@ -16,6 +16,9 @@ InvoiceOutput invoiceOutput(const Settings &settings, bool wanted);
 /// The seller's AES key, 16 bytes, under which e-invoices are printed. Empty when it isn't set, or not whole.
 QByteArray proofKey(const Settings &settings);
 
+/// Whether a code has the form of the barcode on a buyer's phone, to which an e-invoice can go: /ABC+123.
+bool isCarrier(const QString &code);
+
 /// The pages of an invoice. Each takes a number of its own, so the checkout and the printers work from the
 /// same plan.
 struct InvoicePlan {

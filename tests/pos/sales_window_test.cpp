@@ -232,11 +232,33 @@ TEST_F(SalesWindowTest, ScansThatNobodyTookAreHeardAndCounted) {
     inDialog([&](QWidget &payment) {
         type(payment, "50"), scan(payment, "4710088412345"), type(payment, "0");
         picture(payment, "payment-missed");
+        press(payment, Qt::Key_7, Qt::AltModifier);
+        scan(payment, "4710088412345");
+        EXPECT_TRUE(payment.isVisible()) << "goods are no card number";
         press(payment, Qt::Key_F3);
     });
     press(*window, Qt::Key_F3);
     EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp").number(), 500);
     EXPECT_TRUE(notice.isVisible()) << "the next customer's first goods";
+}
+
+TEST_F(SalesWindowTest, ACarrierScannedAtThePaymentGoesToTheSaleAndPaysNothing) {
+    for (const bool inCardNumber : {false, true}) {
+        type(*window, "A001\r");
+        inDialog([&](QWidget &payment) {
+            type(payment, "50");
+            if (inCardNumber) press(payment, Qt::Key_7, Qt::AltModifier);
+            scan(payment, "/ABC+123");
+            EXPECT_TRUE(payment.isVisible());
+            press(payment, Qt::Key_F3);
+        });
+        press(*window, Qt::Key_F3);
+        const Row stored = shop.store.readOne("SELECT * FROM outp ORDER BY id DESC");
+        EXPECT_EQ(stored["carryid"].text(), "/ABC+123");
+        EXPECT_EQ(stored["cashpay"].number(), 50);
+        EXPECT_EQ(stored["crdno"].text(), "");
+        EXPECT_FALSE(window->findChild<QLabel *>("missed")->isVisible());
+    }
 }
 
 TEST_F(SalesWindowTest, AScanDoesNotChooseTheUnit) {

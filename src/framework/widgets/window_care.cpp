@@ -110,10 +110,10 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
     const QString code = std::exchange(m_quick, {});
     if (!quick) return false;
     if (code.size() < shortestCode) return deaf;
-    if (!deaf) {
+    if (takesText(focus)) {
         ScanEvent scan(code, m_before);
         QCoreApplication::sendEvent(window, &scan);
-        return scan.isAccepted();
+        if (scan.isAccepted() || !deaf) return scan.isAccepted();
     }
     m_before.restore();
     for (; window; window = window->parentWidget() ? window->parentWidget()->window() : nullptr) {

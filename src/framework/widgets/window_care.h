@@ -43,8 +43,8 @@ struct MissedScanEvent : QEvent {
 };
 
 /// The application's event filter, which gives all windows these habits:
-/// - The Enter that ends a scan presses no button of a message, and confirms no field with the property
-///   "pays" (MissedScanEvent). A scan into any other field is announced to its window (ScanEvent).
+/// - A scan into a field is announced to its window (ScanEvent). The Enter that ends a scan presses no button
+///   of a message, and confirms no field with the property "pays" (MissedScanEvent).
 /// - An Alt key that nobody uses types no letter.
 /// - When the first half of a double click closes or opens a window, the second half does nothing.
 /// - The window below a closed dialog gets the keys again, even without a window manager.
