@@ -6,6 +6,7 @@
 #include "receipts/receipt_script.h"
 #include "store/rows.h"
 #include "trade/discounts.h"
+#include "trade/sale_customer.h"
 #include "trade/service_charge.h"
 #include "trade/tax.h"
 #include <algorithm>
@@ -72,7 +73,9 @@ QString balances(const Settings &settings, const SalePaper &paper) {
         text +=
             caption + number.text(settings.number(Setting::sys_amount_decimals)).rightJustified(14) + "\r\n";
     };
-    if (settings.on(Setting::pts_enabled) && settings.is(Setting::pts_print_balance, '0')) {
+    // The walk-in customer's points are those of all strangers, and nobody may spend them.
+    if (settings.on(Setting::pts_enabled) && settings.is(Setting::pts_print_balance, '0') &&
+        !isWalkIn(settings, paper.sale["ctmno"].text())) {
         if (!paper.reprint) {
             add("本次扣點:", paper.sale["usepoint"].number());
             add("本次加點:", paper.sale["addpoint"].number());

@@ -214,6 +214,26 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     EXPECT_TRUE(text.contains("1,500")) << text.toStdString();
 }
 
+TEST_F(PapersTest, onlyAMembersReceiptNamesPoints) {
+    sell("G1", "原味蜂蜜蛋糕", 2, 36);
+    Settings &settings = shop.settings;
+    settings.set(Setting::pts_enabled, true);
+    settings.set(Setting::ctm_walkin_code, "C1");
+    settings.set(Setting::prt_receipt1_enabled, true);
+    settings.set(Setting::prt_receipt1_copies, 1);
+    for (const char *customer : {"C1", "C2"}) {
+        const bool named = customer == std::string_view("C2");
+        shop.add("ctm", {{"ctmno", customer}, {"pointqty", 1778}});
+        shop.store.write([&] { shop.store.execute("UPDATE outp SET ctmno = ?", {customer}); });
+        const QString folder = paperFolder + '/' + customer;
+        settings.set(Setting::prt_receipt1_name, "file:" + folder);
+        ASSERT_TRUE(printReceipts(shop, paper()).ok());
+        const QString printed = outputOf("pdftotext", {folder + "/結帳單 A00001.pdf", "-"});
+        EXPECT_EQ(printed.contains("1778"), named) << customer;
+        EXPECT_EQ(printed.contains("本次加點"), named) << customer;
+    }
+}
+
 TEST_F(PapersTest, onlyAnOpenSaleShowsAServiceChargeStillToCome) {
     sell("G1", "", 1, 1500);
     Settings &settings = shop.settings;
