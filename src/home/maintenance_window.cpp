@@ -81,7 +81,7 @@ void showRepairs(const Desk &desk, const maintenance::Repairs &repairs) {
 
 class MaintenanceWindow : public Dialog {
 public:
-    explicit MaintenanceWindow(const Desk &desk);
+    MaintenanceWindow(const Desk &desk, bool signedIn);
     bool programEnds() const { return m_programEnds; }
     /// While it works, leaving means stopping.
     void reject() override {
@@ -108,22 +108,26 @@ private:
     Answer say(const QString &text) { return m_shop.messages.msgbox(text); }
 
     Shop &m_shop;
+    const bool m_signedIn;
     QLineEdit *m_command = new QLineEdit;
     QProgressBar *m_progress = new QProgressBar;
     QPushButton *m_stop = nullptr, *m_leave = nullptr; ///< only one of them is shown at a time
     bool m_programEnds = false, m_working = false, m_stopped = false;
 };
 
-MaintenanceWindow::MaintenanceWindow(const Desk &desk)
+MaintenanceWindow::MaintenanceWindow(const Desk &desk, bool signedIn)
     : Dialog(desk, "autondx", "系統資料索引管理系統")
-    , m_shop(desk.shop) {
+    , m_shop(desk.shop)
+    , m_signedIn(signedIn) {
     add(warning());
     add(command());
     const auto named = [](QPushButton *button, const char *name) { button->setObjectName(name); };
     named(buttons->addMain("執行維護", "Maintain", [this] { maintain(); }), "Scmdbtn1");
     named(buttons->add("結構更新", "Data update", [this] { upgrade(); }), "Scmdbtn3");
-    named(buttons->add("載入範例", "Load samples", [this] { loadSamples(); }), "samples");
-    named(buttons->add("資料檢核", "Check data", [this] { checkData(); }), "Image1");
+    if (signedIn) {
+        named(buttons->add("載入範例", "Load samples", [this] { loadSamples(); }), "samples");
+        named(buttons->add("資料檢核", "Check data", [this] { checkData(); }), "Image1");
+    }
     buttons->stretch();
     m_stop = buttons->add("停止", "Stop", [this] { reject(); });
     named(m_stop, "stop");
@@ -155,6 +159,7 @@ QWidget *MaintenanceWindow::command() {
     m_command->setObjectName("Getkey1");
     m_command->setMaxLength(64);
     m_command->setText("BAK\\");
+    m_command->setReadOnly(!m_signedIn);
     column->addWidget(m_command);
     m_progress->setObjectName("Stextbox1");
     m_progress->setValue(0);
@@ -165,7 +170,7 @@ QWidget *MaintenanceWindow::command() {
 void MaintenanceWindow::setWorking(bool working) {
     m_working = working;
     m_stopped = false;
-    m_command->setReadOnly(working);
+    m_command->setReadOnly(working || !m_signedIn);
     for (auto *button : buttons->findChildren<QPushButton *>())
         button->setEnabled(!working || button == m_stop);
     m_stop->hide();
@@ -267,11 +272,11 @@ void MaintenanceWindow::endProgram(const QString &message) {
 }
 
 void addMaintenanceWindow(WindowTable &windows) {
-    windows.add("autondx", [](const Desk &desk, const Values &) -> std::optional<Value> {
+    windows.add("autondx", [](const Desk &desk, const Values &arguments) -> std::optional<Value> {
         // Its commands and its takeover can rewrite every table, the accounts too.
         for (const Session::Right right : {Session::New, Session::Edit, Session::Delete})
             requireRight(desk.shop, right);
-        MaintenanceWindow window(desk);
+        MaintenanceWindow window(desk, arguments.empty());
         window.ask();
         return window.programEnds() ? std::optional<Value>("end") : std::nullopt;
     });

@@ -28,7 +28,7 @@ bool acceptVersion(const Desk &desk) {
         messages.msgbox("S請重新確認後再執行本系統!");
         return false;
     }
-    if (desk.open("autondx")) return false; // after a data check the program starts anew
+    desk.open("autondx", {"start"});
     settings.setNamed("oldverno", programVersion);
     settings.save();
     messages.msgbox(QString("S版本已更新為") + programVersion);

@@ -124,6 +124,9 @@ TEST_F(HistoryTest, AReceiptMergesItsLinesAndAddsNoCharge) {
     const QString paper = takePapers();
     EXPECT_TRUE(holds(paper, {"100 300", "總計 300", "剩餘點數"}));
     EXPECT_FALSE(paper.contains("本次加點"));
+
+    reprintReceipt(shop, sell(shop, {{"A001", 1, 100}}, {{"ctmno", "C0001"}}));
+    EXPECT_FALSE(takePapers().contains("剩餘點數")) << "the points of all walk-in customers";
 }
 
 TEST_F(HistoryTest, AReceiptIsPrintedAgainAsNarrowAsTheRoll) {

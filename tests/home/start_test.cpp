@@ -1,6 +1,9 @@
 #include "core/accounts.h"
+#include "home/maintenance_window.h"
 #include "home/start.h"
 #include "support/test_desk.h"
+#include <QLineEdit>
+#include <QPushButton>
 
 TEST(StartTest, TellsWhichPasswordsAreLostWithTheKeyFile) {
     TestDesk test;
@@ -14,6 +17,30 @@ TEST(StartTest, TellsWhichPasswordsAreLostWithTheKeyFile) {
     shop.settings = Settings(shop.folder.path());
     EXPECT_TRUE(startShop(test.desk));
     EXPECT_TRUE(shop.messages.last().contains("sms_password")) << shop.messages.last().toStdString();
+}
+
+TEST(StartTest, ANewVersionUpgradesTheDataButTakesNoCommandsFromWhoeverSitsThere) {
+    TestDesk test;
+    TestShop &shop = test.shop;
+    addMaintenanceWindow(test.windows);
+    shop.presence.enter();
+    shop.add("goods", {{"goodno", "A01"}});
+    createFirstAccount(shop.settings, "boss", "secret");
+    shop.settings.set(Setting::sys_version_reindex, '0');
+    shop.settings.setNamed("oldverno", "older");
+    shop.messages.answers = {Answer::Yes};
+    inDialog([](QWidget &window) {
+        auto *command = window.findChild<QLineEdit *>("Getkey1");
+        command->selectAll();
+        QTest::keyClicks(command, "@DELETE FROM goods");
+        EXPECT_EQ(command->text(), "BAK\\");
+        EXPECT_FALSE(window.findChild<QPushButton *>("samples"));
+        window.findChild<QPushButton *>("Scmdbtn3")->click();
+    });
+    EXPECT_TRUE(startShop(test.desk));
+    EXPECT_TRUE(shop.messages.asked.contains("S資料結構更新完成"));
+    EXPECT_TRUE(shop.messages.last().startsWith("S版本已更新為"));
+    EXPECT_TRUE(shop.store.find("goods", "goodno", "A01"));
 }
 
 TEST(StartTest, SaysNothingOfACallerBoxThatNobodyHasAskedYet) {
