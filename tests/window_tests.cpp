@@ -1,5 +1,6 @@
 #include <QApplication>
 #include <QDialog>
+#include <QTemporaryFile>
 #include <QTimer>
 #include <gtest/gtest.h>
 
@@ -31,8 +32,17 @@ class ForgottenSteps : public testing::EmptyTestEventListener {
 /// scrolling a list by touch, and PostgreSQL's ODBC driver keeps some of a connection's memory.
 extern "C" const char *__lsan_default_suppressions() { return "leak:QScroller::grabGesture\nleak:psqlodbc"; }
 
+/// A till's small screen and a large one beside it. Windows open on the one whose name comes first.
+constexpr char screens[] = R"({"screens": [{"name": "1", "width": 1024, "height": 768},
+                                           {"name": "2", "x": 1024, "width": 1920, "height": 1080}]})";
+
 int main(int argc, char **argv) {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    QTemporaryFile platform;
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && platform.open()) {
+        platform.write(screens);
+        platform.close();
+        qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + platform.fileName().toLocal8Bit());
+    }
     testing::InitGoogleTest(&argc, argv);
     Application app(argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new ForgottenSteps);

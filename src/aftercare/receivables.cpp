@@ -4,7 +4,6 @@
 #include "framework/forms/line_grid.h"
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "trade/unpaid.h"
 #include <QPushButton>
@@ -64,7 +63,6 @@ std::optional<Value> showWriteOff(const Desk &desk, const Values &) {
     };
     QPushButton *searching = above->add("查　詢(&Q)", "&Query", search);
     searching->setObjectName("search");
-    above->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(shop); });
     above->stretch();
     addPagingButtons(*dialog.buttons, grid->findChild<QTableView *>());
     dialog.buttons->stretch();

@@ -82,6 +82,7 @@ std::optional<Value> askRefund(const Desk &desk, const Values &) {
               })
         ->setObjectName("card");
     dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons
         ->addMain("確定", "OK",
                   [&] {

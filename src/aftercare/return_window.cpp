@@ -4,7 +4,6 @@
 #include "framework/forms/line_grid.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "trade/returns.h"
 #include "trade/sale.h"
@@ -80,12 +79,7 @@ private:
         row->add("查詢銷貨(&O)", "Find sales (&O)", [this] { searchDays(); })->setObjectName("search");
         QPushButton *quantity = row->add("修改數量<F3>", "Quantity <F3>", [this] { changeQuantity(); });
         connect(new QShortcut(Qt::Key_F3, this), &QShortcut::activated, quantity, &QPushButton::click);
-        row->add("鍵盤", "Keyboard",
-                 [this] {
-                     m_form->focusOn("goodno");
-                     showScreenKeyboard(desk.shop);
-                 })
-            ->setToolTip("呼叫螢幕鍵盤");
+        connect(addKeyboard(), &QAbstractButton::pressed, this, [this] { m_form->focusOn("goodno"); });
         row->stretch();
         row->add("全單退貨(&B)", "Return the sale (&B)", [this] { returnWhole(false); })
             ->setObjectName("returnWhole");

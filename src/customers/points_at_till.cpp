@@ -70,6 +70,7 @@ std::optional<Value> payWithPoints(const Desk &desk, const Values &) {
     QObject::connect(form, &Form::edited, form, [&](const QString &column) {
         if (column == "usepoint") follow();
     });
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] {
         if (!form->check()) return;
         if (points() <= usable) return dialog.accept();
@@ -93,6 +94,7 @@ std::optional<Value> givePoints(const Desk &desk, const Values &) {
     form->show({{"amount", sale.amount()},
                 {"pointqty", ownPoints(desk.shop, sale.customer())},
                 {"addpoint", sale["addpoint"]}});
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] {
         if (form->check()) dialog.accept();
     });

@@ -4,7 +4,6 @@
 #include "framework/forms/dialog.h"
 #include "framework/forms/line_grid.h"
 #include "framework/widgets/progress.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QPushButton>
 
@@ -62,7 +61,6 @@ public:
         };
         buttons->add("查詢資料(&L)", "&Load", run(&RecipientsWindow::load))->setObjectName("load");
         buttons->add("全選/全不選(&A)", "&All/none", run(&RecipientsWindow::tickAll))->setObjectName("all");
-        buttons->add("鍵盤", "Keyboard", [this] { showScreenKeyboard(desk.shop); });
         buttons->stretch();
         buttons->add("結束作業", "Close", [this] { reject(); });
         QPushButton *send = buttons->addMain(m_channel.button, "Send", run(&RecipientsWindow::send));

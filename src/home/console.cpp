@@ -5,12 +5,14 @@
 #include "core/commands.h"
 #include "devices/server_link.h"
 #include "framework/widgets/desk.h"
+#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "home/library_commands.h"
 #include "home/server_commands.h"
 #include <QDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 namespace {
@@ -81,7 +83,10 @@ Console::Console(const Desk &desk)
     (new QVBoxLayout(panel))->addWidget(m_screen);
     column->addWidget(panel, 1);
     column->addWidget(m_question);
-    column->addWidget(m_line);
+    auto *input = new QHBoxLayout;
+    input->addWidget(m_line);
+    input->addWidget(keyboardButton(m_shop));
+    column->addLayout(input);
     column->addWidget(m_foot);
     connect(m_line, &QLineEdit::returnPressed, this, [this] {
         const Then then = m_then; // a copy, because it replaces m_then with the next question

@@ -122,7 +122,6 @@ MaintenanceWindow::MaintenanceWindow(const Desk &desk, bool signedIn)
     add(warning());
     add(command());
     const auto named = [](QPushButton *button, const char *name) { button->setObjectName(name); };
-    named(buttons->addMain("執行維護", "Maintain", [this] { maintain(); }), "Scmdbtn1");
     named(buttons->add("結構更新", "Data update", [this] { upgrade(); }), "Scmdbtn3");
     if (signedIn) {
         named(buttons->add("載入範例", "Load samples", [this] { loadSamples(); }), "samples");
@@ -134,6 +133,7 @@ MaintenanceWindow::MaintenanceWindow(const Desk &desk, bool signedIn)
     m_stop->hide();
     m_leave = buttons->add("離     開", "Quit", [this] { reject(); });
     named(m_leave, "Scmdbtn4");
+    named(buttons->addMain("執行維護", "Maintain", [this] { maintain(); }), "Scmdbtn1");
     m_command->setFocus();
 }
 

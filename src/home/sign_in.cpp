@@ -6,6 +6,7 @@
 #include "devices/second_screen.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/number_pad.h"
+#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_habits.h"
 #include "framework/widgets/window_script.h"
@@ -16,6 +17,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QToolButton>
 
 using theme::px;
 
@@ -52,6 +54,8 @@ SignInWindow::SignInWindow(const Desk &desk) : m_desk(desk) {
     auto *head = new QHBoxLayout;
     head->addWidget(theme::label(title.isEmpty() ? "zaradido" : title, "shop"), 1);
     head->addWidget(theme::label(QString("Ver ") + programVersion, "caption"), 0, Qt::AlignBottom);
+    head->addSpacing(px(12));
+    head->addWidget(keyboardButton(desk.shop), 0, Qt::AlignBottom); // the pad has no small letters
 
     auto *backup = key("Shape29", "備份", "Backup", "F8");
     auto *leave = key("quitbtn", "結束", "Quit", "F9");

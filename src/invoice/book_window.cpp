@@ -74,10 +74,13 @@ public:
         m_book->setObjectName("book");
         columns->addWidget(m_book, 1);
         const auto named = [](QPushButton *button, const char *name) { button->setObjectName(name); };
-        named(buttons->addMain("購買設定", "Buy a book", [this] { buy(); }), "Scmdbtn1");
         named(buttons->add("更換發票", "Switch", [this] { setBook("1"); }), "Scmdbtn3");
         named(buttons->add("調整發票", "Adjust", [this] { setBook("2"); }), "Scmdbtn4");
+        buttons->stretch();
         named(buttons->add("取消", "Cancel", [this] { reject(); }), "Scmdbtn2");
+        QPushButton *buying = buttons->addMain("購買設定", "Buy a book", [this] { buy(); });
+        named(buying, "Scmdbtn1");
+        buying->setFocus();
         showBook();
     }
 

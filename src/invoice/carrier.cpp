@@ -1,6 +1,5 @@
 #include "core/attempt.h"
 #include "framework/kinds/query_dialog.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "trade/invoice_plan.h"
 #include <QPushButton>
@@ -48,7 +47,7 @@ std::optional<Value> enterCarrier(const Desk &desk, const Values &) {
         });
         dialog.accept();
     };
-    dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
+    dialog.addKeyboard();
     dialog.buttons->add("清除", "Clear", clear)->setObjectName("clear");
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });

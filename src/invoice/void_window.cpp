@@ -2,7 +2,6 @@
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/row_list.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "trade/invoice_use.h"
 #include "trade/void.h"
@@ -23,7 +22,6 @@ std::optional<VoidNote> askNote(const Desk &desk) {
                              text("作廢原因", "badrem").phrases().span(12)};
     auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));
     form->setState(Editing::Changing);
-    dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] {
@@ -63,11 +61,11 @@ public:
 
         addPagingButtons(*buttons, view);
         buttons->stretch();
-        buttons->addMain("查　詢", "Find", [this] { list(); })->setObjectName("find");
         QPushButton *danger = buttons->add("作　廢", "Void", [this] { voidChosen(); });
         danger->setObjectName("void");
         danger->setProperty("kind", "danger");
         buttons->add("離　開", "Close", [this] { reject(); });
+        buttons->addMain("查　詢", "Find", [this] { list(); })->setObjectName("find");
         resize(theme::px(820), theme::px(680));
         list();
     }

@@ -19,16 +19,16 @@ std::vector<FormField> fields() {
         section("入庫"),
         lookup("廠商代號", "supno", "seeksup", "sup").searches("supsfmt"),
         text("廠商名稱", "supname").readOnly(),
-        text("入庫單號", "itradeno").phrases().span(4),
-        date("入庫日期", "indate").span(4),
-        text("廠商電話", "suptel").readOnly().span(4),
+        text("入庫單號", "itradeno").phrases(),
+        date("入庫日期", "indate"),
+        text("廠商電話", "suptel").readOnly(),
 
         section("出庫"),
         lookup("客戶代號", "ctmno", "seekctm", "ctm").searches("ctmsfmt"),
         text("客戶名稱", "ctmname").readOnly(),
-        text("出庫單號", "otradeno").phrases().span(4),
-        date("出庫日期", "outdate").span(4),
-        text("客戶電話", "ctmtel").readOnly().span(4),
+        text("出庫單號", "otradeno").phrases(),
+        date("出庫日期", "outdate"),
+        text("客戶電話", "ctmtel").readOnly(),
         memo("出庫說明", "chgmemo").phrases(),
     };
 }

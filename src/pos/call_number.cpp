@@ -3,7 +3,7 @@
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/number_pad.h"
-#include "framework/widgets/screen_keyboard.h"
+#include <QAbstractButton>
 
 bool changeCallNumber(const Desk &desk) {
     Dialog dialog(desk, "snoset", "流水叫號設定");
@@ -14,12 +14,10 @@ bool changeCallNumber(const Desk &desk) {
         setusesno(desk.shop.store, number);
         dialog.accept();
     };
-    dialog.buttons->add("鍵盤", "Keyboard", [&] {
-        form->focusFirst();
-        showScreenKeyboard(desk.shop);
-    });
-    dialog.buttons->stretch();
+    QObject::connect(dialog.addKeyboard(), &QAbstractButton::pressed, form, &Form::focusFirst);
     dialog.buttons->add("歸零", "Zero", [&] { set(0); });
+    dialog.buttons->stretch();
+    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] { set(form->value("usesno").number()); });
     dialog.add(new NumberPad);
     return dialog.ask(form);

@@ -1,5 +1,6 @@
 #include "setup/address_palette.h"
 #include "framework/kinds/picker.h"
+#include "framework/widgets/hot_key.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/theme.h"
 #include "trade/addresses.h"
@@ -43,9 +44,15 @@ private:
         auto *levels = new QWidget;
         auto *row = new QHBoxLayout(levels);
         row->setContentsMargins(0, 0, 0, 0);
-        row->addWidget(makeKey("縣   市", Key::Second, [this] { chooseCounty(); }));
-        row->addWidget(makeKey("鄉鎮市區", Key::Second, [this] { chooseDistrict(); }));
-        row->addWidget(makeKey("路 村 街", Key::Second, [this] { chooseStreet(); }));
+        const auto add = [&](const char *caption, const char *hotKey, void (AddressPalette::*choose)()) {
+            Key *key = makeKey(caption, Key::Second, [this, choose] { (this->*choose)(); });
+            key->setHint(hotKey);
+            setHotKey(key, QKeySequence(hotKey));
+            row->addWidget(key);
+        };
+        add("縣   市", "F5", &AddressPalette::chooseCounty);
+        add("鄉鎮市區", "F6", &AddressPalette::chooseDistrict);
+        add("路 村 街", "F7", &AddressPalette::chooseStreet);
         return levels;
     }
 

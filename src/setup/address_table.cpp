@@ -3,7 +3,6 @@
 #include "framework/forms/line_grid.h"
 #include "framework/kinds/import_window.h"
 #include "framework/widgets/finish_window.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "setup/address_palette.h"
 #include "setup/window_list.h"
@@ -41,7 +40,7 @@ public:
         m_grid->setState(Editing::Changing);
         connect(m_grid, &LineGrid::edited, this, &AddressTable::makeCopiesNew);
 
-        buttons->add("鍵盤", "Keyboard", [this] { showScreenKeyboard(desk.shop); });
+        addKeyboard();
         buttons->add("地址轉檔", "Convert", [this] { desk.open("addrtran2"); })->setObjectName("Scmdbtn5");
         buttons->add("匯入地址", "Import", [this] { importTable(); })->setObjectName("Scmdbtn3");
         buttons->stretch();

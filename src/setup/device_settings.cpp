@@ -164,8 +164,7 @@ SettingsSpec invoiceColumns() {
                                 {"總價長度", {width(S::inv_tri_amount_width)}},
                                 {"", {words("註:合計長度需為34個字元方可設定完成")}}}}},
             .saving = checkWidths,
-            .done = {},
-            .keyboard = false};
+            .done = {}};
 }
 
 /// What a label of the chosen size has room for.

@@ -85,6 +85,5 @@ void addGeneralSettings(WindowTable &windows) {
                                                        {"公司網址", {box(Named{"ip", 70})}}}}},
                                    .done = "S更新完成",
                                    .cancel = "放棄",
-                                   .keyboard = false,
                                });
 }

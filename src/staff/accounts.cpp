@@ -107,7 +107,7 @@ void addAccountMaster(WindowTable &windows, const KeypadSpec &keys) {
             .list = {{"員工帳號", "logno", 8},
                      {"員工姓名", "logno", 8, ListColumn::Plain, ownersField("salesname")},
                      {"員工電話", "logno", 12, ListColumn::Plain, ownersField("tel1")},
-                     {"管理人員", "smark", 6, ListColumn::Check}},
+                     {"管理人員", "smark", 7, ListColumn::Check}},
             .query = "usermarksfmt",
             .keyMissing = "S員工帳號未輸入",
             .keypad = keys,

@@ -85,19 +85,19 @@ TEST_F(SignInTest, TheKeypadWritesAccountsAndPasswords) {
     }
 }
 
-TEST_F(SignInTest, TheMenuOpensItsEntriesByKeysAndSaysWhatIsMissing) {
+TEST_F(SignInTest, TheMenuOpensItsEntriesByKeys) {
     TestShop other;
     WindowTable table;
     addHomeWindows(table);
-    other.settings.set(Setting::log_change_log, true);
+    bool opened = false;
+    table.add("plabelc", [&](const Desk &, const Values &) { return opened = true, std::nullopt; });
     const Desk office{other, table};
     inDialog([&](QWidget &menu) {
         picture(menu, "menu");
         press(menu, Qt::Key_Down);
         press(menu, Qt::Key_Right);
         press(menu, Qt::Key_Return);
-        EXPECT_EQ(other.messages.last(), "S此功能尚未提供");
-        EXPECT_EQ(other.log.entries().back()["rem"].text(), "plabelc");
+        EXPECT_TRUE(opened);
         press(menu, Qt::Key_F9);
     });
     EXPECT_FALSE(office.open("funps"));

@@ -22,19 +22,13 @@ QStringList openedByCode() {
 }
 }
 
-TEST(WindowNames, WhatIsOpenedExistsOrIsStillToCome) {
+TEST(WindowNames, WhatIsOpenedExists) {
     const WindowTable windows = allWindows();
-    QStringList toCome = textOf(sourceFile("tests/windows_to_come.txt")).split(u'\n', Qt::SkipEmptyParts);
-    toCome.removeIf([](const QString &line) { return line.startsWith(u'#'); });
-    for (const QString &name : toCome)
-        EXPECT_FALSE(windows.find(name))
-            << name.toStdString() << " exists: take it out of windows_to_come.txt";
-
     std::set<QString> opened = windows.mentioned();
     for (const QString &name : openedByCode()) opened.insert(name);
     for (const QString &name : opened) {
         const QString window = name.startsWith("Scr_") ? name.mid(4) : name;
-        EXPECT_TRUE(windows.find(name) || windows.find(window) || toCome.contains(window))
-            << name.toStdString() << " is opened, but is no window and not in windows_to_come.txt";
+        EXPECT_TRUE(windows.find(name) || windows.find(window))
+            << name.toStdString() << " is opened, but is no window";
     }
 }

@@ -294,7 +294,7 @@ TEST_F(PurchaseWindow, ReportsCountEachPurchaseOnce) {
     EXPECT_HOLDS(payments, "總計 1 筆 315");
 
     const QString statements = printed("psupde3");
-    for (const char *part : {"S1 山茶行", "應付合計 315", "S2 海產行", "應付合計 105"})
+    for (const char *part : {"山茶行 (S1)", "應付合計 315", "海產行 (S2)", "應付合計 105"})
         EXPECT_HOLDS(statements, part);
     printed("psupde3", {{"lxbeginno", "S2"}, {"lxendno", "S1"}});
     EXPECT_EQ(shop.messages.last(), "S無此查詢資料");

@@ -1,3 +1,4 @@
+#include "all_windows.h"
 #include "pos/test_till.h"
 #include "trade/invoice_book.h"
 #include <QPointer>
@@ -9,6 +10,13 @@ struct RandomKeys : TestTill {
     QRandomGenerator random{quint32(2026 + qEnvironmentVariableIntValue("SEED"))}; ///< other runs: SEED=1 ...
     QStringList codes{"NOSUCH", ""};
     Decimal due; ///< what the payment window asked for
+
+    /// The windows of other trades are cancelled at once.
+    RandomKeys() {
+        for (const QString &name : allWindows().names())
+            if (!windows.find(name))
+                windows.add(name, [](const Desk &, const Values &) { return std::nullopt; });
+    }
 
     int upTo(int highest) { return random.bounded(highest + 1); }
     template<class List>

@@ -5,6 +5,7 @@
 #include "framework/paper/report_layout.h"
 #include "framework/scripts/script.h"
 #include "framework/widgets/finish_window.h"
+#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QLabel>
 #include <QListWidget>
@@ -46,6 +47,7 @@ TextEditor::TextEditor(const Desk &desk, const EditedText &work)
     auto *head = new QHBoxLayout;
     head->addWidget(label(work.title, "title"), 1);
     head->addWidget(m_place);
+    head->addWidget(keyboardButton(m_desk.shop));
     column->addLayout(head);
     auto *parts = new QSplitter;
     parts->setHandleWidth(px(10));

@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 class Form;
+class QAbstractButton;
 
 /// A small window over the one that opens it: a title, whatever is added, and the buttons.
 ///
@@ -27,9 +28,16 @@ public:
     /// The same with the buttons 取消 and 確定, which accepts only what passes the form's check.
     bool confirm(Form *form);
 
+    /// Gives it the button for the on-screen keyboard. A dialog that opens with a field to type into and
+    /// without a number pad gets it by itself.
+    QAbstractButton *addKeyboard();
+    void setVisible(bool visible) override;
+
     const Desk desk; ///< for the windows that it opens
     ButtonRow *const buttons;
 
 private:
     QVBoxLayout *m_column;
+    QHBoxLayout *m_titleLine;
+    QAbstractButton *m_keyboard = nullptr;
 };

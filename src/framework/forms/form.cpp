@@ -18,12 +18,11 @@
 
 using namespace theme;
 
-Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view table, QWidget *parent)
-    : QWidget(parent)
-    , m_desk(desk.under(this))
+Form::Form(const Desk &desk, std::vector<FormField> fields, std::string_view table, bool sideBySide)
+    : m_desk(desk.under(this))
     , m_fields(std::move(fields))
     , m_table(schema::table(table)) {
-    build();
+    build(sideBySide);
     for (size_t i = 1; i < m_entries.size(); ++i)
         if (m_entries[i].field->range == FormField::End) prepareRange(m_entries[i - 1], m_entries[i]);
     for (Entry &entry : m_entries)

@@ -11,14 +11,15 @@ class QToolButton;
 /// The edit state of a window.
 enum class Editing { Adding = 1, Browsing = 2, Changing = 3 };
 
-/// Editors for the fields of one record, in white panels, two columns of them on a wide screen.
+/// Editors for the fields of one record, in white panels.
 /// It knows nothing of where the record comes from or goes to.
 class Form : public QWidget {
     Q_OBJECT
 public:
-    /// `table` gives the fields their types and widths; empty for free fields.
+    /// `table` gives the fields their types and widths; empty for free fields. Only a window that fills a
+    /// wide screen has room for panels `sideBySide`.
     Form(const Desk &desk, std::vector<FormField> fields, std::string_view table = {},
-         QWidget *parent = nullptr);
+         bool sideBySide = false);
 
     /// Fills every editor.
     void show(const Row &record);
@@ -79,8 +80,8 @@ private:
         Value checked = {}; ///< what the editor makes of `given`; not checked again while it stays so
     };
 
-    void build();
-    void place(const std::vector<QFrame *> &panels);
+    void build(bool sideBySide);
+    void place(const std::vector<QFrame *> &panels, bool sideBySide);
     int captionWidthFrom(size_t field) const;
     Entry makeEntry(const FormField &field, int captionWidth);
     void watch(Entry &entry);

@@ -18,7 +18,13 @@ using namespace theme;
 
 namespace {
 QGridLayout *sectionLayout(QFrame *panel, const QString &caption) {
-    auto *grid = new QGridLayout(panel);
+    auto *fields = new QWidget;
+    fields->setMaximumWidth(px(1000)); // in a wider panel they would drift apart
+    auto *row = new QHBoxLayout(panel);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(fields, 1);
+    row->addStretch();
+    auto *grid = new QGridLayout(fields);
     grid->setContentsMargins(px(14), px(10), 0, px(12));
     // Each cell brings its own gap, because a grid spreads gaps unevenly over the twelfths.
     grid->setHorizontalSpacing(0);
@@ -34,7 +40,11 @@ int usefulWidth(const FormField &field, int bytes) {
     if (field.kind == FormField::Number || field.kind == FormField::Date) return least;
     if (const schema::Table *codes = bytes ? nullptr : schema::table(field.table))
         if (const schema::Field *code = codes->field(field.tableKey)) bytes = code->width;
-    return field.kind == FormField::Text && bytes > 0 ? std::max(least, px(12 * bytes + 24)) : 0;
+    constexpr int wholeLine =
+        50; // bytes; such a field would end just short of its neighbours above and below
+    return field.kind == FormField::Text && bytes > 0 && bytes < wholeLine
+               ? std::max(least, px(12 * bytes + 24))
+               : 0;
 }
 
 QToolButton *fieldButton(const QString &name, const char *picture, const QString &tip) {
@@ -49,7 +59,7 @@ QToolButton *fieldButton(const QString &name, const char *picture, const QString
 }
 }
 
-void Form::build() {
+void Form::build(bool sideBySide) {
     std::vector<QFrame *> panels;
     QGridLayout *grid = nullptr;
     int line = 0, at = 0, captionWidth = 0;
@@ -80,13 +90,13 @@ void Form::build() {
         grid->addWidget(m_entries.back().cell, line, at, 1, field.twelfths);
         at += field.twelfths;
     }
-    place(panels);
+    place(panels, sideBySide);
     for (Entry &entry : m_entries) watch(entry);
 }
 
-/// One below the other. A wide screen has two columns of about the same height; Tab goes down the left one
+/// One below the other, or in two columns of about the same height; Tab goes down the left one
 /// first.
-void Form::place(const std::vector<QFrame *> &panels) {
+void Form::place(const std::vector<QFrame *> &panels, bool sideBySide) {
     auto *columns = new QHBoxLayout(this);
     columns->setContentsMargins(0, 0, 0, 0);
     columns->setSpacing(px(10));
@@ -95,7 +105,7 @@ void Form::place(const std::vector<QFrame *> &panels) {
     QVBoxLayout *column = nullptr;
     for (QFrame *panel : panels) {
         const int height = panel->sizeHint().height();
-        if (!column || (wide() && columns->count() == 1 && 2 * used + height > whole)) {
+        if (!column || (sideBySide && columns->count() == 1 && 2 * used + height > whole)) {
             if (column) column->addStretch(1);
             column = new QVBoxLayout;
             column->setSpacing(px(10));
@@ -131,16 +141,14 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     if (field.kind != FormField::Check && !field.caption.isEmpty()) {
         entry.caption = label(field.caption, "caption");
         entry.caption->setObjectName(name + "_caption");
-        if (field.range != FormField::End) entry.caption->setMinimumWidth(captionWidth);
+        const bool joins = field.range == FormField::End || field.caption == "~"; // two fields
+        if (!joins) entry.caption->setMinimumWidth(captionWidth);
         entry.caption->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred); // a script may lengthen it
         if (field.kind == FormField::Memo) entry.caption->setAlignment(Qt::AlignTop);
         row->addWidget(entry.caption);
     }
     row->addWidget(entry.editor, field.tableName.empty() ? 1 : 2);
     addExtras(m_desk.shop, field, entry.editor, row);
-    if (const QString suffix = field.suffix ? field.suffix(m_desk.shop.settings) : QString();
-        !suffix.isEmpty())
-        row->addWidget(label(suffix, "caption"));
     const bool picture = field.kind == FormField::Picture;
     if ((!field.picker.isEmpty() && !picture) || field.kind == FormField::Date) {
         entry.button =
@@ -150,6 +158,9 @@ Form::Entry Form::makeEntry(const FormField &field, int captionWidth) {
     if (!field.query.isEmpty())
         row->addWidget(entry.search =
                            fieldButton(name + "_search", "list", text("按此鈕可查詢資料", "Search")));
+    if (const QString suffix = field.suffix ? field.suffix(m_desk.shop.settings) : QString();
+        !suffix.isEmpty())
+        row->addWidget(label(suffix, "caption"));
     if (!field.tableName.empty()) {
         entry.name = label({}, "caption");
         entry.name->setObjectName(name + "_name");

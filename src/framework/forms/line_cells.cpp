@@ -1,5 +1,6 @@
 #include "framework/forms/line_cells.h"
 #include "base/text.h"
+#include "core/format.h"
 #include "framework/forms/field_extras.h"
 #include "framework/widgets/theme.h"
 #include <QKeyEvent>
@@ -26,8 +27,10 @@ QVariant LineModel::data(const QModelIndex &index, int role) const {
     if (role == Qt::CheckStateRole && box)
         return line[column.field.column].on() ? Qt::Checked : Qt::Unchecked;
     if (role != Qt::DisplayRole || box) return {};
-    return column.text ? column.text(desk.shop, line)
-                       : editor(index.column()).text(line[column.field.column]);
+    if (column.text) return column.text(desk.shop, line);
+    const Value &value = line[column.field.column];
+    return column.field.decimals == FormField::Amount ? amountText(desk.shop.settings, value.number())
+                                                      : editor(index.column()).text(value);
 }
 
 bool LineModel::setData(const QModelIndex &index, const QVariant &value, int role) {

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "framework/forms/line_cells.h"
 #include "framework/forms/pending_input.h"
+#include "framework/widgets/hot_key.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include <QHeaderView>
@@ -60,16 +61,18 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
     auto *side = new QVBoxLayout;
     row->addLayout(side);
     const struct {
-        const char *name, *chinese, *english, *tip, *icon;
+        const char *name, *chinese, *english, *tip, *icon, *key;
         void (LineGrid::*press)();
-    } buttons[] = {{"Scmdbtn1", "插入一行", "Insert", "Insert a row", "add", &LineGrid::insertLine},
-                   {"Scmdbtn2", "刪除一行", "Delete", "Delete a row", "delete", &LineGrid::removeLine},
-                   {"Scmdbtn3", "覆製一行", "Copy", "Copy a row", "list", &LineGrid::copyLine}};
+    } buttons[] = {
+        {"Scmdbtn1", "插入一行", "Insert", "Insert a row", "add", "Alt+Ins", &LineGrid::insertLine},
+        {"Scmdbtn2", "刪除一行", "Delete", "Delete a row", "delete", "Alt+Del", &LineGrid::removeLine},
+        {"Scmdbtn3", "覆製一行", "Copy", "Copy a row", "list", "Alt+=", &LineGrid::copyLine}};
     for (const auto &each : buttons) {
         auto *button = new QToolButton;
         button->setObjectName(each.name);
         button->setText(text(each.chinese, each.english));
-        button->setToolTip(text(each.chinese, each.tip));
+        button->setToolTip(text(each.chinese, each.tip) + ' ' + each.key);
+        setHotKey(button, QKeySequence(each.key));
         button->setIcon(icon(each.icon));
         button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
         button->setProperty("kind", "bar");
@@ -82,6 +85,16 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
         m_buttons.push_back(button);
     }
     side->addStretch();
+
+    // Tab goes from cell to cell and makes new lines, so another key has to lead on to the window's buttons.
+    const auto leave = [this] {
+        if (!finish()) return;
+        for (QWidget *next = nextInFocusChain(); next != this; next = next->nextInFocusChain())
+            if (!isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus && next->isVisible() &&
+                next->isEnabled())
+                return next->setFocus(Qt::TabFocusReason);
+    };
+    new QShortcut(QKeySequence("Ctrl+Tab"), this, this, leave, Qt::WidgetWithChildrenShortcut);
 }
 
 const Rows &LineGrid::lines() const { return m_model->lines; }

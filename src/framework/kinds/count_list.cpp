@@ -18,6 +18,7 @@ std::optional<Rows> reviewCounts(const Desk &desk, const CountListSpec &spec, Ro
         if (spec.confirmed) spec.confirmed(confirmed);
         dialog.accept();
     };
+    dialog.addKeyboard();
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] {

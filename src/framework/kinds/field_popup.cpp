@@ -1,6 +1,5 @@
 #include "framework/kinds/field_popup.h"
 #include "framework/forms/dialog.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 
 namespace {
@@ -21,8 +20,6 @@ Row showFields(const Desk &desk, const FieldPopupSpec &spec, Row record, Editing
     FieldPopup popup(desk, spec);
     popup.form->show(record);
     popup.form->setState(state);
-    if (state != Editing::Browsing)
-        popup.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
     popup.buttons->stretch();
     popup.buttons->addMain(spec.leave, "OK", [&] { popup.reject(); });
     popup.setMinimumWidth(theme::px(640));

@@ -1,7 +1,6 @@
 #include "framework/kinds/query_dialog.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/name_check.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 
 namespace {
@@ -58,7 +57,6 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec, const V
     Dialog dialog(desk, spec.name, spec.title, spec.script);
     auto *form = dialog.add(new Form(dialog.desk, spec.fields, spec.table), 1);
     form->setState(Editing::Changing);
-    dialog.buttons->add("鍵盤", "Keyboard", [&] { showScreenKeyboard(desk.shop); });
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     const auto typedKey = [&](const Row &criteria) {

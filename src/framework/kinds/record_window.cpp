@@ -84,7 +84,7 @@ RecordWindow::RecordWindow(const Desk &desk, const RecordSpec &spec, const Value
 
 /// Title, form and lines.
 QWidget *RecordWindow::makeMain() {
-    m_form = new Form(m_desk, m_spec.fields, m_spec.table);
+    m_form = new Form(m_desk, m_spec.fields, m_spec.table, wide());
     QScrollArea *area = scrolled(m_form);
     connect(m_form, &Form::left, this, [this](const QString &column) {
         attempt(shop(), [&] {
@@ -114,6 +114,7 @@ QWidget *RecordWindow::makeTitle() {
     auto *row = new QHBoxLayout(title);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(px(m_spec.buttons.size() > roomyButtons ? 4 : 8));
+    row->addStrut(px(44)); // with and without buttons
     row->addWidget(label(m_spec.title, "title"));
     row->addStretch();
     for (const RecordButton &each : m_spec.buttons) {
@@ -128,12 +129,11 @@ QWidget *RecordWindow::makeTitle() {
         row->addWidget(button);
     }
     if (!m_spec.keypad) { // a keypad has its own key for the keyboard
-        QToolButton *keyboard = wordButton("keyboard", text("鍵盤", "Keyboard"));
-        connect(keyboard, &QToolButton::clicked, this, [this] { showScreenKeyboard(shop()); });
+        QToolButton *keyboard = keyboardButton(shop());
         m_buttons.push_back({keyboard, RecordButton::Editing});
         row->addWidget(keyboard);
     }
-    row->addWidget(m_state = label({}, "state"));
+    row->addWidget(m_state = label({}, "state"), 0, Qt::AlignVCenter);
     return title;
 }
 

@@ -8,7 +8,6 @@
 #include "framework/kinds/setting_editor.h"
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/key.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QApplication>
 #include <QGridLayout>
@@ -50,7 +49,7 @@ private:
     QLayout *makeTabGroups();
     Key *makeTab(int page);
     QWidget *makePage(const SettingsPage &page);
-    QWidget *makePanel(const QString &title, std::span<const SettingRow> rows, int widestCaption);
+    QWidget *makePanel(const QString &title, std::span<const SettingRow> rows, int captionWidth);
     QWidget *makeLine(const SettingRow &row, int captionWidth);
     void turnTo(int page);
     void turnBy(int steps);
@@ -72,10 +71,7 @@ SettingsWindow::SettingsWindow(const Desk &opener, const SettingsSpec &spec)
     , m_before(opener.shop.settings)
     , m_draft(opener.shop.settings) {
     add(spec.pages.size() > 1 ? makePages() : makePage(spec.pages.front()), 1);
-    // Enter in the last control leads to 確定, past the other buttons.
-    if (spec.keyboard)
-        buttons->add("鍵盤", "Keyboard", [this] { showScreenKeyboard(desk.shop); })
-            ->setFocusPolicy(Qt::NoFocus);
+    // Enter in the last control leads to 確定, past the other button.
     buttons->stretch();
     buttons->add(spec.cancel, "Cancel", [this] { reject(); })->setFocusPolicy(Qt::NoFocus);
     buttons->addMain("確定", "OK", [this] { save(); });
@@ -172,7 +168,11 @@ Key *SettingsWindow::makeTab(int page) {
 
 QWidget *SettingsWindow::makePage(const SettingsPage &page) {
     const auto isHeading = [](const SettingRow &row) { return row.controls.empty(); };
-    const int widestCaption = px(page.group.isEmpty() || wide() ? 410 : 232);
+    int captionWidth = 0;
+    for (const SettingRow &row : page.rows)
+        if (!isHeading(row))
+            captionWidth = std::max(captionWidth, fontMetrics().size(0, row.caption).width() + px(10));
+    captionWidth = std::min(captionWidth, px(page.group.isEmpty() || wide() ? 410 : 232));
     auto *widget = new QWidget;
     auto *panels = new QVBoxLayout(widget);
     panels->setContentsMargins(0, 0, 0, 0);
@@ -180,24 +180,20 @@ QWidget *SettingsWindow::makePage(const SettingsPage &page) {
     for (auto row = page.rows.begin(); row != page.rows.end();) {
         const QString title = isHeading(*row) ? (row++)->caption : page.title;
         const auto end = std::find_if(row, page.rows.end(), isHeading);
-        panels->addWidget(makePanel(title, {row, end}, widestCaption));
+        panels->addWidget(makePanel(title, {row, end}, captionWidth));
         row = end;
     }
     panels->addStretch();
     return widget;
 }
 
-QWidget *SettingsWindow::makePanel(const QString &title, std::span<const SettingRow> rows,
-                                   int widestCaption) {
-    int captionWidth = 0;
-    for (const SettingRow &row : rows)
-        captionWidth = std::max(captionWidth, fontMetrics().size(0, row.caption).width() + px(10));
+QWidget *SettingsWindow::makePanel(const QString &title, std::span<const SettingRow> rows, int captionWidth) {
     QFrame *frame = panel();
     auto *lines = new QVBoxLayout(frame);
     lines->setContentsMargins(px(14), px(8), px(8), px(6));
     lines->setSpacing(0);
     if (!title.isEmpty()) lines->addWidget(label(title, "section"));
-    for (const SettingRow &row : rows) lines->addWidget(makeLine(row, std::min(captionWidth, widestCaption)));
+    for (const SettingRow &row : rows) lines->addWidget(makeLine(row, captionWidth));
     return frame;
 }
 

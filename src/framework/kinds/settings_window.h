@@ -23,7 +23,6 @@ struct SettingsSpec {
     std::function<void(const Shop &)> saved = {};
     QString done = "S系統參數更新完成,請關閉本系統,重新進入"; ///< empty: nothing is said
     const char *cancel = "取消";
-    bool keyboard = true; ///< has the button for the on-screen keyboard
 };
 
 void addSettingsWindow(WindowTable &windows, SettingsSpec spec);

@@ -11,6 +11,7 @@
 #include "framework/widgets/file_dialog.h"
 #include "framework/widgets/hot_key.h"
 #include "framework/widgets/progress.h"
+#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QApplication>
 #include <QElapsedTimer>
@@ -159,7 +160,7 @@ QWidget *PreviewWindow::makeMoves() {
         return button;
     };
     add("first", "first", text("首頁", "First page"), Qt::Key_Home, [this] { m_pages->goTo(1); });
-    add("back", "prev", text("上頁", "Previous page"), Qt::Key(0),
+    add("back", "prev", text("上頁", "Previous page") + " PageUp", Qt::Key(0),
         [this] { m_pages->goTo(m_pages->currentPage() - 1); });
     m_page = new QLineEdit;
     m_page->setObjectName("page");
@@ -170,7 +171,7 @@ QWidget *PreviewWindow::makeMoves() {
     connect(m_page, &QLineEdit::returnPressed, this, [this] { m_pages->goTo(m_page->text().toInt()); });
     row->addWidget(m_page);
     row->addWidget(m_count = label({}));
-    add("next", "next", text("下頁", "Next page"), Qt::Key(0),
+    add("next", "next", text("下頁", "Next page") + " PageDown", Qt::Key(0),
         [this] { m_pages->goTo(m_pages->currentPage() + 1); });
     add("last", "last", text("末頁", "Last page"), Qt::Key_End, [this] { m_pages->goTo(m_report->pages()); });
     row->addSpacing(px(16));
@@ -196,6 +197,7 @@ QWidget *PreviewWindow::makeMoves() {
     fit("whole", text("整頁&G", "Page&G"), PageView::Page);
     row->addSpacing(px(16));
     row->addWidget(m_told = label({}, "caption"), 1);
+    row->addWidget(keyboardButton(m_desk.shop));
     m_told->setSizePolicy(QSizePolicy::Ignored,
                           QSizePolicy::Preferred); // a long path mustn't widen the window
     m_progress = new QProgressBar;

@@ -5,7 +5,6 @@
 #include "framework/forms/dialog.h"
 #include "framework/forms/name_check.h"
 #include "framework/printing/report_panel.h"
-#include "framework/widgets/command_bar.h"
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/screen_keyboard.h"
@@ -59,9 +58,7 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Value
     column->setSpacing(px(12));
     auto *head = new QHBoxLayout;
     head->addWidget(label(spec.title, "title"), 1);
-    QToolButton *keyboard = wordButton("keyboard", text("鍵盤", "Keyboard"));
-    connect(keyboard, &QToolButton::clicked, this, [this] { showScreenKeyboard(m_desk.shop); });
-    head->addWidget(keyboard);
+    head->addWidget(keyboardButton(m_desk.shop));
     column->addLayout(head);
     column->addWidget(m_form, spec.list.empty() ? 1 : 0);
     if (!spec.list.empty()) column->addWidget(makeList(), 1);

@@ -10,7 +10,7 @@ class ButtonRow : public QWidget {
 public:
     explicit ButtonRow(QWidget *parent = nullptr);
     QPushButton *add(const char *chinese, const char *english, const std::function<void()> &pressed);
-    /// The one filled button. Enter presses it.
+    /// The one filled button. Enter presses it, unless the keyboard has led to another one.
     QPushButton *addMain(const char *chinese, const char *english, const std::function<void()> &pressed);
     void stretch();
 

@@ -35,6 +35,13 @@ constexpr Command moves[] = {
     {"endbtn", "尾筆&L", "End&L", "最後一筆", "End data", "last"},
     {"browbtn", "瀏灠&M", "Brow&M", "瀏灠", "Browse data", "list"},
 };
+
+/// Alt and the marked letter press it. Without one Tab leads to it; a touch never takes the focus.
+void giveKey(QToolButton *button) {
+    const QString letter = button->text().section(u'&', 1, 1).left(1);
+    if (!letter.isEmpty()) setHotKey(button, "Alt+" + letter);
+    button->setFocusPolicy(letter.isEmpty() ? Qt::TabFocus : Qt::NoFocus);
+}
 }
 
 QToolButton *barButton(const QString &name, const QString &caption, const char *iconName,
@@ -42,15 +49,13 @@ QToolButton *barButton(const QString &name, const QString &caption, const char *
     auto *button = new QToolButton;
     button->setObjectName(name);
     button->setText(caption);
-    if (const QString letter = caption.section(u'&', 1, 1).left(1); !letter.isEmpty())
-        setHotKey(button, "Alt+" + letter);
+    giveKey(button);
     button->setProperty("kind", "bar");
     if (*accent) button->setProperty("accent", accent);
     const QByteArray kind(accent);
     button->setIcon(icon(iconName, kind == "main" ? "paper" : kind == "danger" ? "red" : "ink"));
     button->setIconSize({px(22), px(22)});
     button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
-    button->setFocusPolicy(Qt::NoFocus);
     button->setFixedSize(px(78), px(60));
     return button;
 }
@@ -59,9 +64,7 @@ QToolButton *wordButton(const QString &name, const QString &caption) {
     auto *button = new QToolButton;
     button->setObjectName(name);
     button->setText(caption);
-    if (const QString letter = caption.section(u'&', 1, 1).left(1); !letter.isEmpty())
-        setHotKey(button, "Alt+" + letter);
-    button->setFocusPolicy(Qt::NoFocus);
+    giveKey(button);
     return button;
 }
 

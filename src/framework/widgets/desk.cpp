@@ -1,7 +1,5 @@
 #include "framework/widgets/desk.h"
-#include "base/text.h"
 #include "core/attempt.h"
-#include "core/change_log.h"
 
 Row &Desk::record() const {
     if (!handedRecord) throw std::logic_error("the window was handed no record");
@@ -21,9 +19,7 @@ std::optional<Value> Desk::open(const QString &name, const Values &arguments) co
         served.insert(served.end(), arguments.begin(), arguments.end());
         return (*adjust)(*this, served);
     }
-    shop.log.insert("錯誤", {}, {}, "此功能尚未提供", name);
-    shop.messages.msgbox(text("S此功能尚未提供", "SThis function is not available yet"));
-    return std::nullopt;
+    throw std::logic_error("there is no window named " + name.toStdString());
 } catch (const std::exception &problem) {
     tellProblem(shop.messages, &shop.log, problem);
     return std::nullopt;
@@ -47,4 +43,10 @@ void WindowTable::mention(const QString &name) {
 const WindowTable::Show *WindowTable::find(const QString &name) const {
     const auto found = m_windows.find(name);
     return found == m_windows.end() ? nullptr : &found->second;
+}
+
+QStringList WindowTable::names() const {
+    QStringList all;
+    for (const auto &[name, show] : m_windows) all << name;
+    return all;
 }

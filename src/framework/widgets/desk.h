@@ -28,7 +28,8 @@ struct Desk {
     Sale &sale() const;
 
     /// Opens a window by its name and waits until it closes. Gives what it chose; nothing when it was
-    /// cancelled or threw, which is told. "Scr_" and the name of a window opens its adjustment window.
+    /// cancelled or threw, which is told, as is a name that no window has. "Scr_" and the name of a window
+    /// opens its adjustment window.
     std::optional<Value> open(const QString &name, const Values &arguments = {}) const;
 };
 
@@ -40,6 +41,7 @@ public:
 
     void add(const QString &name, Show show, const Adjustment &adjustment = {});
     const Show *find(const QString &name) const;
+    QStringList names() const;
     Adjustment adjustmentOf(const QString &name) const; ///< in any letter case
 
     /// Descriptions, menus and keys tell which windows they open, so that a test finds a misspelt name.

@@ -9,6 +9,7 @@ public:
 
     explicit Key(const QString &caption, const QString &hint = {}, Look look = Plain,
                  QWidget *parent = nullptr);
+    QString hint() const { return m_hint; }
     void setHint(const QString &hint);
     QSize sizeHint() const override;
 

@@ -16,7 +16,7 @@ struct Kind {
     char letter;
     const char *sign;
     const char *caption;
-    QList<Answer> answers;
+    QList<Answer> answers; ///< from left to right; as in every dialog, the one that goes ahead is the last
     Answer onEnter, onEscape;
 };
 
@@ -25,12 +25,12 @@ const Kind *kindOf(QChar letter) {
     static const Kind kinds[] = {
         {'S', "i", "訊息視窗", {Ok}, Ok, Ok},
         {'W', "!", "警示視窗", {Ok}, Ok, Ok},
-        {'X', "!", "警示視窗", {Ok, Cancel}, Ok, Cancel},
-        {'Y', "?", "選擇視窗", {Yes, No}, Yes, No},
-        {'N', "?", "訊息視窗", {Yes, No}, No, No},
-        {'Z', "?", "選擇視窗", {Yes, No, Cancel}, Yes, Cancel},
-        {'R', "?", "訊息視窗", {Retry, Cancel}, Retry, Cancel},
-        {'I', "?", "訊息視窗", {Abort, Retry, Ignore}, Abort, Abort},
+        {'X', "!", "警示視窗", {Cancel, Ok}, Ok, Cancel},
+        {'Y', "?", "選擇視窗", {No, Yes}, Yes, No},
+        {'N', "?", "訊息視窗", {No, Yes}, No, No},
+        {'Z', "?", "選擇視窗", {Cancel, No, Yes}, Yes, Cancel},
+        {'R', "?", "訊息視窗", {Cancel, Retry}, Retry, Cancel},
+        {'I', "?", "訊息視窗", {Abort, Ignore, Retry}, Abort, Abort},
     };
     for (const Kind &kind : kinds)
         if (letter == QLatin1Char(kind.letter)) return &kind;

@@ -10,7 +10,7 @@ OptionGroup::OptionGroup(const std::vector<std::pair<QString, QString>> &choices
     const bool row = orientation == Qt::Horizontal;
     auto *layout = new QBoxLayout(row ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(theme::px(row ? 18 : 6));
+    layout->setSpacing(theme::px(row ? 12 : 6));
     for (const auto &[value, caption] : choices) {
         auto *button = new QRadioButton(caption);
         button->setObjectName(value);

@@ -10,6 +10,7 @@
 #include <QStyledItemDelegate>
 #include <QTableView>
 #include <QTimer>
+#include <numeric>
 
 namespace {
 constexpr int firstRows = 300; ///< at once
@@ -260,15 +261,28 @@ private:
         return m_widths != before;
     }
 
+    /// Room to spare goes to all columns by their widths. When room is short, the widest column shrinks.
     void share() {
-        int left = m_view->viewport()->width();
-        for (const int width : m_widths) left -= width;
+        std::vector<int> widths = m_widths;
+        for (int column = 0; column < std::ssize(widths); ++column)
+            widths[column] = std::max(widths[column], headWidth(column));
+        const int wanted = std::reduce(widths.begin(), widths.end()), room = m_view->viewport()->width();
+        if (room > wanted)
+            for (int &width : widths) width = width * room / wanted;
+        const int left = room - std::reduce(widths.begin(), widths.end());
         // What the widest column gives up before the view has to scroll.
-        const int most = m_widths[m_widest] / 3;
+        const int most = std::min(widths[m_widest] / 3, widths[m_widest] - headWidth(m_widest));
+        widths[m_widest] += std::max(left, -most);
         m_view->setHorizontalScrollBarPolicy(left < -most ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
-        for (int column = 0; column < int(m_widths.size()); ++column)
-            m_view->setColumnWidth(column,
-                                   m_widths[column] + (column == m_widest ? std::max(left, -most) : 0));
+        for (int column = 0; column < std::ssize(widths); ++column)
+            m_view->setColumnWidth(column, widths[column]);
+    }
+
+    int headWidth(int column) const {
+        QFont letters = m_view->font();
+        letters.setPixelSize(theme::px(14));
+        const QString head = m_view->model()->headerData(column, Qt::Horizontal).toString();
+        return QFontMetrics(letters).size(0, head).width() + theme::px(12);
     }
 
     QTableView *m_view;

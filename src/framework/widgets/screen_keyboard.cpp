@@ -1,8 +1,10 @@
 #include "framework/widgets/screen_keyboard.h"
 #include "base/text.h"
 #include "core/shop.h"
+#include "framework/widgets/command_bar.h"
 #include <QProcess>
 #include <QStandardPaths>
+#include <QToolButton>
 
 /// "keyboard" among the named settings is a command line. Without it the chosen one of Windows' programs is
 /// looked for, and then those of other desktops.
@@ -27,4 +29,12 @@ void showScreenKeyboard(const Shop &shop) {
         if (!program.isEmpty() && QProcess::startDetached(program, words)) return;
     }
     shop.messages.msgbox(text("S找不到螢幕鍵盤程式", "SThere is no on-screen keyboard program"));
+}
+
+QToolButton *keyboardButton(const Shop &shop) {
+    QToolButton *button = wordButton("keyboard", text("鍵盤", "Keyboard"));
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setToolTip(text("呼叫螢幕鍵盤", "On-screen keyboard"));
+    QObject::connect(button, &QToolButton::clicked, button, [&shop] { showScreenKeyboard(shop); });
+    return button;
 }

@@ -1,6 +1,7 @@
 #include "framework/widgets/window_care.h"
 #include "framework/widgets/composing.h"
 #include "framework/widgets/edit_menu.h"
+#include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
@@ -11,6 +12,8 @@
 #include <QPlainTextEdit>
 #include <QStyleHints>
 #include <QTextEdit>
+
+constexpr int finger = 20; ///< pixels between two touches of the same place
 
 static bool takesText(QWidget *widget) {
     return qobject_cast<QLineEdit *>(widget) || qobject_cast<QAbstractSpinBox *>(widget) ||
@@ -70,12 +73,42 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
         if (object->inherits("QWidgetWindow")) commitComposing(); // before the focus moves
+        watchTouch(object, static_cast<QMouseEvent *>(event));
         return object->isWindowType() && endsDoubleClick(object, static_cast<QMouseEvent *>(event));
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonRelease: watchTouch(object, static_cast<QMouseEvent *>(event)); return false;
     case QEvent::ContextMenu:
         return object->isWidgetType() &&
                showEditMenu(static_cast<QWidget *>(object), static_cast<QContextMenuEvent *>(event));
     default: return false;
     }
+}
+
+/// The right click on a list arrives at its inner part.
+static bool usesRightClick(const QWidget *widget) {
+    const auto *list = qobject_cast<QAbstractScrollArea *>(widget->parentWidget());
+    return (list && list->viewport() == widget ? list : widget)->contextMenuPolicy() == Qt::CustomContextMenu;
+}
+
+void WindowCare::watchTouch(QObject *receiver, const QMouseEvent *event) {
+    if (event->type() == QEvent::MouseButtonPress) {
+        auto *widget = qobject_cast<QWidget *>(receiver);
+        if (!widget || event->button() != Qt::LeftButton || !usesRightClick(widget)) return;
+        m_touched = widget;
+        m_resting.start(longTouch, this);
+    } else if (event->type() != QEvent::MouseMove ||
+               (event->globalPosition().toPoint() - m_press.place).manhattanLength() >= finger) {
+        m_resting.stop();
+    }
+}
+
+void WindowCare::timerEvent(QTimerEvent *) {
+    m_resting.stop();
+    if (!m_touched || !m_touched->isActiveWindow()) return; // the touch has opened another window
+    if (auto *button = qobject_cast<QAbstractButton *>(m_touched)) button->setDown(false); // it is no click
+    const QPoint place = m_touched->mapFromGlobal(m_press.place);
+    QCoreApplication::postEvent(m_touched,
+                                new QContextMenuEvent(QContextMenuEvent::Mouse, place, m_press.place));
 }
 
 FieldBefore::FieldBefore(QWidget *focus) : m_field(qobject_cast<QLineEdit *>(focus)) {
@@ -124,7 +157,6 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
 }
 
 bool WindowCare::endsDoubleClick(QObject *window, const QMouseEvent *press) {
-    constexpr int finger = 20; // pixels between two touches of the same place
     const QPoint place = press->globalPosition().toPoint();
     const bool ends =
         window != m_press.window && (place - m_press.place).manhattanLength() < finger &&

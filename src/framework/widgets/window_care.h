@@ -1,4 +1,5 @@
 #pragma once
+#include <QBasicTimer>
 #include <QEvent>
 #include <QLineEdit>
 #include <QObject>
@@ -50,6 +51,7 @@ struct MissedScanEvent : QEvent {
 /// - The window below a closed dialog gets the keys again, even without a window manager.
 /// - A dialog opens in the middle of its window; one as large as a full screen covers it, without a frame.
 /// - A right click offers to cut, copy and paste.
+/// - Where a control has its own use for the right click, a finger that rests on it does the same.
 /// - A touch first enters what the input method still underlines.
 /// - Passwords and lines with the hint Qt::ImhLatinOnly get no input method.
 class WindowCare : public QObject {
@@ -58,11 +60,14 @@ public:
 
     /// Milliseconds between two keys of a scanner. Nobody types a character and Enter that close together.
     int scannerPause = 30;
+    int longTouch = 800; ///< milliseconds
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
+    void timerEvent(QTimerEvent *) override;
 
 private:
+    void watchTouch(QObject *receiver, const QMouseEvent *event);
     bool endsScan(const QObject *receiver, const QKeyEvent *key);
     bool endsDoubleClick(QObject *window, const QMouseEvent *press);
 
@@ -74,4 +79,6 @@ private:
         QPoint place;
         quint64 time = 0; ///< milliseconds
     } m_press;            ///< the last one
+    QPointer<QWidget> m_touched;
+    QBasicTimer m_resting;
 };

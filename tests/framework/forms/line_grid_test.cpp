@@ -224,3 +224,17 @@ TEST_F(LineGridTest, CellsKeepCapitalsAndTouchModeAndACopyHasNoKey) {
     EXPECT_EQ(grid.lines()[1]["goodno"].text(), "G1");
     EXPECT_TRUE(grid.lines()[1]["pkno"].isBlank());
 }
+
+TEST_F(LineGridTest, KeysCopyAndRemoveLinesAndLeadOutOfThem) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r2");
+    press(*window, Qt::Key_Equal, Qt::AltModifier);
+    EXPECT_EQ(window->form().value("amount").number(), Decimal(122));
+    press(*window, Qt::Key_Delete, Qt::AltModifier);
+    EXPECT_EQ(window->lines()->lines().size(), 1u);
+    press(*window, Qt::Key_Insert, Qt::AltModifier);
+    EXPECT_EQ(window->lines()->lines().size(), 2u);
+    ASSERT_TRUE(window->lines()->isAncestorOf(window->focusWidget()));
+    press(*window, Qt::Key_Tab, Qt::ControlModifier);
+    EXPECT_FALSE(window->lines()->isAncestorOf(window->focusWidget()));
+}

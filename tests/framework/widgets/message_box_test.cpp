@@ -68,3 +68,12 @@ TEST(MessageBoxes, AStatusGoesWithTheNextKeyWhichIsNotLost) {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_FALSE(screen.findChild<QLabel *>());
 }
+
+TEST(MessageBoxKeys, EnterGivesTheAnswerThatAnArrowHasLedTo) {
+    MessageBoxes boxes;
+    inDialog([](QWidget &box) {
+        press(box, Qt::Key_Left);
+        press(box, Qt::Key_Return);
+    });
+    EXPECT_EQ(boxes.msgbox("Y確定刪除本筆資料"), Answer::No);
+}

@@ -1,0 +1,28 @@
+#include "framework/widgets/window_care.h"
+#include "support/test_desk.h"
+#include <QPushButton>
+
+TEST(WindowCare, ARestingFingerIsARightClickOnlyWhereThatHasAUse) {
+    const struct {
+        Qt::ContextMenuPolicy policy;
+        bool rests;
+        const char *heard;
+    } cases[] = {{Qt::CustomContextMenu, true, "right"},
+                 {Qt::CustomContextMenu, false, "left"},
+                 {Qt::DefaultContextMenu, true, "left"}};
+    for (const auto &each : cases) {
+        WindowCare care;
+        care.longTouch = each.rests ? 1 : 60'000;
+        qApp->installEventFilter(&care);
+        QPushButton button;
+        button.setContextMenuPolicy(each.policy);
+        QString heard;
+        QObject::connect(&button, &QPushButton::clicked, [&] { heard += "left"; });
+        QObject::connect(&button, &QWidget::customContextMenuRequested, [&] { heard += "right"; });
+        show(button, {100, 50});
+        QTest::mousePress(button.windowHandle(), Qt::LeftButton);
+        for (int round = 0; round < 3; ++round) QTest::qWait(10);
+        QTest::mouseRelease(button.windowHandle(), Qt::LeftButton);
+        EXPECT_EQ(heard, each.heard);
+    }
+}
