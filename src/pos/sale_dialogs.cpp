@@ -5,7 +5,6 @@
 #include "framework/forms/form.h"
 #include "framework/forms/keypad.h"
 #include "framework/scripts/script.h"
-#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_care.h"
 #include "pos/sale_scripts.h"
@@ -40,10 +39,6 @@ std::optional<Value> editRemark(const Desk &desk, const Values &) {
     auto *form = dialog.add(new Form(dialog.desk, {field::text("備　　註", "remark2").span(12)}, "outp"));
     form->show(sale.header());
     form->setState(Editing::Changing);
-    dialog.buttons->add("鍵盤", "Keyboard", [&] {
-        form->focusFirst();
-        showScreenKeyboard(desk.shop);
-    });
     dialog.buttons->stretch();
     dialog.buttons->addMain("離開", "Close", [&] { dialog.accept(); });
     dialog.setMinimumWidth(px(640));

@@ -140,8 +140,8 @@ bool show(const Desk &desk, const RecordImportSpec &spec) {
     return showImport(desk,
                       {.name = spec.name,
                        .title = spec.title,
-                       .fields = {field::options("標準型態", "kind", endings).span(7),
-                                  field::options("重新更新方式", "replace", {"忽略", "取代"}).span(5)},
+                       .fields = {field::options("標準型態", "kind", endings),
+                                  field::options("重新更新方式", "replace", {"忽略", "取代"})},
                        .run = [&](const ImportRun &run) { store(spec, columns->fields(), run); },
                        .opened =
                            [](Form &form) {

@@ -251,14 +251,15 @@ bool PreviewWindow::output(const std::function<bool(const Going &)> &work) {
 }
 
 void PreviewWindow::print() {
-    const auto range = PageRangeDialog::ask(text("列印頁數選擇視窗", "Print Pages Select window"), this);
+    const auto range =
+        PageRangeDialog::ask(m_desk.shop, text("列印頁數選擇視窗", "Print Pages Select window"), this);
     if (!range) return;
     const PageRange pages = range->first == 0 && range->last == 0 ? PageRange() : orderedRange(*range);
     output([&](const Going &going) { return printOnReportPrinter(m_desk.shop, *m_report, pages, going); });
 }
 
 void PreviewWindow::convert(const Conversion &conversion) {
-    ConvertDialog dialog(conversion, this);
+    ConvertDialog dialog(m_desk.shop, conversion, this);
     if (dialog.exec() != Accepted || dialog.file().isEmpty()) return;
     const QString pages = dialog.pages();
     if (!pages.isEmpty() && conversion.format != ReportFormat::Html) m_desk.shop.messages.msgbox("D" + pages);

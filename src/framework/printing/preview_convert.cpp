@@ -45,7 +45,8 @@ std::span<const Conversion> conversions() {
     return all;
 }
 
-ConvertDialog::ConvertDialog(const Conversion &conversion, QWidget *parent) : PagesDialog("頁次:", parent) {
+ConvertDialog::ConvertDialog(const Shop &shop, const Conversion &conversion, QWidget *parent)
+    : PagesDialog(shop, "頁次:", parent) {
     setObjectName("frmoptions");
     setWindowTitle(text("轉檔處理視窗", "File conversion window"));
     setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);

@@ -18,7 +18,7 @@ std::span<const Conversion> conversions();
 class ConvertDialog : public PagesDialog {
     Q_OBJECT
 public:
-    ConvertDialog(const Conversion &conversion, QWidget *parent);
+    ConvertDialog(const Shop &shop, const Conversion &conversion, QWidget *parent);
 
     QString file() const; ///< as typed, trimmed; empty is a cancel
 

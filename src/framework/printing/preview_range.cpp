@@ -1,5 +1,6 @@
 #include "framework/printing/preview_range.h"
 #include "framework/forms/dialog.h"
+#include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QCloseEvent>
 #include <QGridLayout>
@@ -8,6 +9,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QRegularExpressionValidator>
+#include <QToolButton>
 
 using namespace theme;
 
@@ -22,7 +24,7 @@ PageRange orderedRange(PageRange range) {
     return {qMin(first, last), qMax(first, last)};
 }
 
-PagesDialog::PagesDialog(const QString &somePages, QWidget *parent)
+PagesDialog::PagesDialog(const Shop &shop, const QString &somePages, QWidget *parent)
     : QDialog(parent)
     , m_grid(new QGridLayout(panel()))
     , m_buttons(new ButtonRow)
@@ -42,6 +44,7 @@ PagesDialog::PagesDialog(const QString &somePages, QWidget *parent)
     auto *whole = new QVBoxLayout(this);
     whole->setContentsMargins(px(12), px(12), px(12), px(12));
     whole->setSpacing(px(12));
+    whole->addWidget(keyboardButton(shop), 0, Qt::AlignRight);
     whole->addWidget(m_grid->parentWidget());
     whole->addWidget(m_buttons);
 
@@ -63,7 +66,8 @@ void PagesDialog::placeChoice(int row, int column, const QString &hint) {
 
 QString PagesDialog::pages() const { return m_some->isChecked() ? m_range->text().trimmed() : QString(); }
 
-PageRangeDialog::PageRangeDialog(const QString &title, QWidget *parent) : PagesDialog("頁數", parent) {
+PageRangeDialog::PageRangeDialog(const Shop &shop, const QString &title, QWidget *parent)
+    : PagesDialog(shop, "頁數", parent) {
     setObjectName("getppage");
     setWindowTitle(title);
     placeChoice(0, 0, "請輸入頁數範圍   [例: 1-20]");
@@ -85,8 +89,8 @@ void PageRangeDialog::closeEvent(QCloseEvent *event) {
     event->accept();
 }
 
-std::optional<PageRange> PageRangeDialog::ask(const QString &title, QWidget *parent) {
-    PageRangeDialog dialog(title, parent);
+std::optional<PageRange> PageRangeDialog::ask(const Shop &shop, const QString &title, QWidget *parent) {
+    PageRangeDialog dialog(shop, title, parent);
     if (dialog.exec() != Accepted) return std::nullopt;
     return dialog.range();
 }

@@ -6,6 +6,7 @@ class ButtonRow;
 class QGridLayout;
 class QLineEdit;
 class QRadioButton;
+struct Shop;
 
 /// "5-9", "20 - 5" or "5-" as typed; what is missing is 0.
 PageRange typedRange(const QString &text);
@@ -19,7 +20,7 @@ public:
     QString pages() const; ///< as typed; empty for the whole report
 
 protected:
-    PagesDialog(const QString &somePages, QWidget *parent);
+    PagesDialog(const Shop &shop, const QString &somePages, QWidget *parent);
     /// Takes three rows and two columns of the panel.
     void placeChoice(int row, int column, const QString &hint);
 
@@ -33,9 +34,9 @@ protected:
 class PageRangeDialog : public PagesDialog {
     Q_OBJECT
 public:
-    PageRangeDialog(const QString &title, QWidget *parent);
+    PageRangeDialog(const Shop &shop, const QString &title, QWidget *parent);
     /// Asks. Nothing when printing was refused; the range is as typed.
-    static std::optional<PageRange> ask(const QString &title, QWidget *parent);
+    static std::optional<PageRange> ask(const Shop &shop, const QString &title, QWidget *parent);
     PageRange range() const;
 
 protected:

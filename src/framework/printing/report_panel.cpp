@@ -90,7 +90,8 @@ void ReportPanel::order(ReportOutput output, PageRange range) {
 }
 
 void ReportPanel::printSomePages() {
-    if (const auto range = PageRangeDialog::ask(text("列印頁數選擇視窗", "Print pages to select"), this))
+    if (const auto range =
+            PageRangeDialog::ask(m_desk.shop, text("列印頁數選擇視窗", "Print pages to select"), this))
         emit ordered({ReportOutput::Printer, *range});
 }
 

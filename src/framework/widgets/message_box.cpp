@@ -68,7 +68,9 @@ public:
         sign->setAlignment(Qt::AlignCenter);
         auto *shown = theme::label(message, "message");
         shown->setWordWrap(true);
-        shown->setMinimumWidth(theme::px(360));
+        shown->ensurePolished();
+        const int unbroken = shown->fontMetrics().size(0, message).width() + theme::px(4);
+        shown->setMinimumWidth(std::clamp(unbroken, theme::px(360), theme::px(600)));
 
         auto *layout = new QGridLayout(this);
         layout->setContentsMargins(theme::px(24), theme::px(24), theme::px(24), theme::px(20));

@@ -192,11 +192,11 @@ struct Tour : AllWindows {
         if (depth == 1 && pressed.isEmpty())
             for (const QString &text : messages.told) faults[name] << "it opens with the message " + text;
         look(window, name);
-        while (QAbstractButton *button = depth == 1 ? nextButton(window) : nullptr) {
+        while (QAbstractButton *button = depth == 1 || name == "nvpreview" ? nextButton(window) : nullptr) {
             if (auto *tile = window.findChild<QAbstractButton *>("Thobj1"))
                 tile->click(); // most keys of a till need a sale
             button->click();
-            if ((unfinished = !window.isVisible())) return;
+            if (!window.isVisible()) return void(unfinished = true);
             look(window, name);
         }
         press(window, Qt::Key_F4); // ends the editing of a record
@@ -210,6 +210,7 @@ struct Tour : AllWindows {
             if (!button->isVisible() || !button->isEnabled() || standsForAKey(*button)) continue;
             if (qobject_cast<QCheckBox *>(button) || qobject_cast<QRadioButton *>(button)) continue;
             const QString caption = captionOf(*button);
+            if (button->objectName() == "exitbtn") continue;
             if (pressed.contains(caption) || caption.contains(QRegularExpression("取消|離開|存檔"))) continue;
             if (qobject_cast<ReportPanel *>(button->parent()) && opened != "pctm") continue;
             pressed << caption;
