@@ -82,7 +82,6 @@ void showRepairs(const Desk &desk, const maintenance::Repairs &repairs) {
 class MaintenanceWindow : public Dialog {
 public:
     MaintenanceWindow(const Desk &desk, bool signedIn);
-    bool programEnds() const { return m_programEnds; }
     /// While it works, leaving means stopping.
     void reject() override {
         m_stopped = true;
@@ -100,7 +99,7 @@ private:
     void loadSamples();
     void upgradeFrom(const QString &source);
     void checkData();
-    void endProgram(const QString &message);
+    void leaveWith(const QString &message);
 
     /// Does the work on all data; closes the window when it is done or somebody else is in the shop.
     void work(const std::function<bool(const maintenance::Steps &)> &work, const char *failure);
@@ -112,7 +111,7 @@ private:
     QLineEdit *m_command = new QLineEdit;
     QProgressBar *m_progress = new QProgressBar;
     QPushButton *m_stop = nullptr, *m_leave = nullptr; ///< only one of them is shown at a time
-    bool m_programEnds = false, m_working = false, m_stopped = false;
+    bool m_working = false, m_stopped = false;
 };
 
 MaintenanceWindow::MaintenanceWindow(const Desk &desk, bool signedIn)
@@ -256,17 +255,16 @@ void MaintenanceWindow::checkData() {
     if (!m_shop.messages.ask("Y確定檢核" + typedFolder + "資料")) return;
     const QString folder = typedFolder.toUpper() == "BAK\\" ? m_shop.folder.filePath("bak")
                                                             : realPath(m_shop.folder, typedFolder);
-    if (!QDir(folder).exists()) return endProgram("W資料儲存位置錯誤!,請重新進入系統!");
+    if (!QDir(folder).exists()) return leaveWith("W資料儲存位置錯誤!,請重新進入系統!");
     say("C惟一性重整中,請稍後!");
     attempt(m_shop, [&] {
         maintenance::removeDuplicateSales(folder);
-        endProgram("S資料檢核完成!,請重新進入系統,執行匯入結構更新!");
+        leaveWith("S資料檢核完成!,請重新進入系統,執行匯入結構更新!");
     });
 }
 
-void MaintenanceWindow::endProgram(const QString &message) {
+void MaintenanceWindow::leaveWith(const QString &message) {
     say(message);
-    m_programEnds = true;
     reject();
 }
 }
@@ -276,8 +274,8 @@ void addMaintenanceWindow(WindowTable &windows) {
         // Its commands and its takeover can rewrite every table, the accounts too.
         for (const Session::Right right : {Session::New, Session::Edit, Session::Delete})
             requireRight(desk.shop, right);
-        MaintenanceWindow window(desk, arguments.empty());
+        MaintenanceWindow window(desk, arguments.empty() || arguments[0].text() != "start");
         window.ask();
-        return window.programEnds() ? std::optional<Value>("end") : std::nullopt;
+        return std::nullopt;
     });
 }

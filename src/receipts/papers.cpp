@@ -5,7 +5,6 @@
 #include "store/rows.h"
 #include "trade/invoice_book.h"
 #include "trade/sale.h"
-#include "trade/sale_customer.h"
 
 namespace {
 bool holds(const Row &book, const QString &number, const QString &month) {
@@ -65,8 +64,6 @@ SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
     paper.sale = sale;
     paper.lines = withGoodsNames(store, lines);
     paper.customer = recordOrBlank(store, "ctm", "ctmno", sale["ctmno"]);
-    // The walk-in customer's record gathers the points of all strangers, and none of them owns these.
-    if (isWalkIn(shop.settings, sale["ctmno"].text())) paper.customer.set("pointqty", 0);
     paper.cashier = recordOrBlank(store, "sales", "salesno", sale["salesno"]);
     paper.book = bookOf(shop, sale);
     paper.seller = recordOrBlank(store, "company", "titleno", paper.book["titleno"]);

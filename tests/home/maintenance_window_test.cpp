@@ -15,13 +15,13 @@ struct MaintenanceWindowTest : testing::Test, TestDesk {
     }
 
     /// Opens the window, types the text and presses the buttons one after the other.
-    std::optional<Value> run(const QString &typed, const std::vector<const char *> &buttons) {
+    void run(const QString &typed, const std::vector<const char *> &buttons) {
         inDialog([=](QWidget &window) {
             window.findChild<QLineEdit *>("Getkey1")->setText(typed);
             picture(window, "autondx");
             for (const char *name : buttons) window.findChild<QPushButton *>(name)->click();
         });
-        return desk.open("autondx");
+        desk.open("autondx", {1}); // as the back office opens it
     }
     int goods() { return int(shop.store.readValue("SELECT count(*) FROM goods").integer()); }
 };
@@ -75,7 +75,7 @@ TEST_F(MaintenanceWindowTest, ADataCheckEndsTheProgram) {
     shop.folder.mkpath("old");
     writeTableFile(file, schema::table("outp")->fields, {sale, sale});
     shop.messages.answers = {Answer::Yes};
-    EXPECT_EQ(run("old\\", {"Image1"}), Value("end"));
+    run("old\\", {"Image1"});
     EXPECT_EQ(TableFile(file).read().size(), 1u);
 }
 
