@@ -69,7 +69,7 @@ TEST_F(MaintenanceWindowTest, StaysOpenWhenNothingWasDone) {
     EXPECT_EQ(goods(), 1);
 }
 
-TEST_F(MaintenanceWindowTest, ADataCheckEndsTheProgram) {
+TEST_F(MaintenanceWindowTest, ADataCheckLeavesOneOfTwoEqualSales) {
     const Row sale{{"tradeno", "S00001"}};
     const QString file = shop.folder.filePath("old/OUTP.DBF");
     shop.folder.mkpath("old");
