@@ -31,11 +31,6 @@ std::vector<ReportColumn> withCommissions(std::vector<ReportColumn> columns) {
     return columns;
 }
 
-Rows some(Rows rows) {
-    if (rows.empty()) throw Refusal("S 查無資料");
-    return rows;
-}
-
 /// A select list of all fields of a sale, with the amount before tax; it reckons with 5 % whatever the rate
 /// of the sale. With `summed`, numbers are added up and their names go there.
 Condition saleFields(Names *summed = nullptr) {
@@ -61,10 +56,12 @@ Rows customerDay(const Desk &desk, const Row &chosen) {
     if (chosen["ctmno"].isBlank()) throw Refusal("S 客戶代號不可為空白");
     auto [list, values] = saleFields();
     values.insert(values.end(), {chosen["ctmno"], chosen["day"]});
-    return some(desk.shop.store.read(
-        "SELECT " + list +
-            " FROM outp o WHERE o.ctmno = ? AND o.tradedate = ? AND o.outmark = 0 ORDER BY o.id",
-        values));
+    return orRefuse(
+        desk.shop.store.read(
+            "SELECT " + list +
+                " FROM outp o WHERE o.ctmno = ? AND o.tradedate = ? AND o.outmark = 0 ORDER BY o.id",
+            values),
+        "S 查無資料");
 }
 
 Rows customerTotals(const Desk &desk, const Row &chosen, const Going &going) {
@@ -80,7 +77,7 @@ Rows customerTotals(const Desk &desk, const Row &chosen, const Going &going) {
         return {};
     Rows rows = customers.rows();
     sortRows(rows, {"ctmno"});
-    return some(rows);
+    return orRefuse(rows, "S 查無資料");
 }
 
 Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
@@ -94,7 +91,7 @@ Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
         return {};
     sortRows(rows, {"tradeno", "id"});
     blankRepeats(rows, "tradeno", {"tradeno", "tradedate", "tradetime", "amount"});
-    return some(std::move(rows));
+    return orRefuse(std::move(rows), "S 查無資料");
 }
 
 Criteria periodAnd(const Criterion &codes) {

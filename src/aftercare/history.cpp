@@ -6,6 +6,7 @@
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "receipts/reprint.h"
+#include "trade/invoice_plan.h"
 #include "trade/sale.h"
 #include <QPushButton>
 #include <QTableView>
@@ -81,7 +82,7 @@ std::optional<Value> showHistory(const Desk &desk, const Values &) {
     };
     addPagingButtons(*dialog.buttons, view);
     dialog.buttons->stretch();
-    if (shop.settings.on(Setting::einv_enabled) && shop.settings.on(Setting::einv_print_format))
+    if (printsProofs(shop.settings))
         dialog.buttons->add("發票補列(&I)", "&Invoice again", printing(reprintInvoice))
             ->setObjectName("invoice");
     dialog.buttons->add("補列收據(&R)", "&Receipt again", printing(reprintReceipt))->setObjectName("receipt");

@@ -12,7 +12,7 @@ using namespace field;
 using theme::px;
 
 namespace {
-FormField cardKind() { return options("信用卡別", "cardtype", {"VISA", "MASTER", "JCB", "大萊", "其它"}, 1); }
+FormField cardKind() { return options("信用卡別", "cardtype", cardKinds, 1); }
 
 /// The form with digit keys on its right.
 Form *addWithPad(Dialog &dialog, std::vector<FormField> fields) {

@@ -20,4 +20,7 @@ QString decode(QByteArrayView bytes);
 
 /// Compares two UTF-8 texts in the order of their Big5 bytes. Trailing blanks don't count.
 int compareUtf8(std::string_view a, std::string_view b);
+inline int compare(const QString &a, const QString &b) {
+    return compareUtf8(a.toStdString(), b.toStdString());
+}
 }

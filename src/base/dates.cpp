@@ -1,7 +1,7 @@
 #include "base/dates.h"
 
 QString fourDigitYear(QDate day, bool republic) {
-    return QString::number(republic ? day.year() - 1911 : day.year()).rightJustified(4, u'0');
+    return QString::number(republic ? republicYear(day) : day.year()).rightJustified(4, u'0');
 }
 
 QString billingMonth(QDate day, int closingDay, bool republic) {
@@ -12,5 +12,5 @@ QString billingMonth(QDate day, int closingDay, bool republic) {
 QDate monthOf(const QString &billingMonth) {
     const QString text = billingMonth.trimmed();
     const int year = text.left(text.size() - 2).toInt(), month = text.right(2).toInt();
-    return year > 0 ? QDate(year < 1000 ? year + 1911 : year, month, 1) : QDate();
+    return year > 0 ? QDate(year < 1000 ? year + yearsBeforeRepublic : year, month, 1) : QDate();
 }

@@ -2,6 +2,10 @@
 #include <QDate>
 #include <QString>
 
+/// The calendar of the Republic counts 1912 as its year 1.
+constexpr int yearsBeforeRepublic = 1911;
+inline int republicYear(QDate day) { return day.year() - yearsBeforeRepublic; }
+
 /// Years as documents write them, in four digits: 0115 in the calendar of the Republic, else 2026.
 QString fourDigitYear(QDate day, bool republic);
 

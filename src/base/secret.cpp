@@ -1,4 +1,5 @@
 #include "base/secret.h"
+#include "base/text_error.h"
 #include "base/whole_file.h"
 #include <QFile>
 #include <QFileInfo>
@@ -94,7 +95,7 @@ bool secret::passwordMatches(const QString &password, const QString &hash) {
 
 QByteArray secret::keyFile(const QString &path) {
     const auto fail = [&](const QString &why) {
-        return std::runtime_error(QString("金鑰檔 %1 無法使用:%2").arg(path, why).toStdString());
+        return TextError(QString("金鑰檔 %1 無法使用:%2").arg(path, why));
     };
     if (!QFileInfo::exists(path)) {
         // Another station may make a key at the same moment. The first one renamed to `path` is the key.

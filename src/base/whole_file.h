@@ -7,6 +7,11 @@ class WholeFile : public QSaveFile {
 public:
     using QSaveFile::QSaveFile;
 
+    /// Opens, writes and commits in one go.
+    bool put(const QByteArray &content) {
+        return open(WriteOnly) && write(content) == content.size() && commit();
+    }
+
     /// False, and the old file stays, unless all that was written is on the disk.
     bool commit() {
         if (!isOpen()) return false;

@@ -1,6 +1,7 @@
 #include "core/attempt.h"
 #include "base/text.h"
 #include "core/change_log.h"
+#include "core/devices.h"
 #include <system_error>
 
 namespace {
@@ -27,6 +28,10 @@ QString inWords(const std::exception &problem) {
     if (as<std::system_error>(problem))
         return text("作業系統無法完成此動作", "The operating system couldn't do it");
     return QString::fromUtf8(problem.what());
+}
+
+void tellProblem(Messages &messages, const DeviceResult &result) {
+    if (!result.problem.isEmpty()) messages.msgbox("W" + result.problem);
 }
 
 void tellProblem(Messages &messages, ChangeLog *log, const std::exception &problem, const QString &failure) {

@@ -2,6 +2,8 @@
 #include "core/shop.h"
 #include <functional>
 
+struct DeviceResult;
+
 /// Runs the steps and says whether they went through. When they throw, the user is told:
 /// - of a Refusal its own text;
 /// - of a std::runtime_error, which is what disks, devices and files do wrong, `failure` and then its words;
@@ -15,6 +17,9 @@ bool attempt(const Shop &shop, const std::function<void()> &steps, const QString
 /// open.
 void tellProblem(Messages &messages, ChangeLog *log, const std::exception &problem,
                  const QString &failure = "W");
+
+/// Warns of a paper or a drawer that has failed, unless the user has heard of it already.
+void tellProblem(Messages &messages, const DeviceResult &result);
 
 /// The problem in words for the user, without a kind letter.
 QString inWords(const std::exception &problem);

@@ -1,6 +1,7 @@
 #include "core/backup.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "core/attempt.h"
 #include "core/shop.h"
 #include "store/data_folder.h"
@@ -17,7 +18,7 @@ QString progress(int done) {
 }
 
 void require(bool good, const QString &problem) {
-    if (!good) throw std::runtime_error(problem.toStdString());
+    if (!good) throw TextError(problem);
 }
 
 /// Moves folders that somebody put into last week's copy into the new one.

@@ -1,6 +1,7 @@
 #include "core/change_log.h"
 #include "base/csv.h"
 #include "base/temporary_name.h"
+#include "base/text_error.h"
 #include "base/whole_file.h"
 #include "core/attempt.h"
 #include "core/host.h"
@@ -137,8 +138,7 @@ void ChangeLog::archive(Messages &messages) try {
         for (int i = 2; QFile::exists(path); ++i) path = QString("%1_%2.csv").arg(name).arg(i);
         m_folder.mkpath("upd");
         WholeFile archive(path);
-        if (!archive.open(QIODevice::WriteOnly))
-            throw std::runtime_error(archive.errorString().toStdString());
+        if (!archive.open(QIODevice::WriteOnly)) throw TextError(archive.errorString());
 
         QStringList names;
         for (const schema::Field &field : logTable.fields) names << field.name;
@@ -151,7 +151,7 @@ void ChangeLog::archive(Messages &messages) try {
                             archive.write(csv::line(texts).toUtf8() + "\r\n");
                             return true;
                         });
-        if (!archive.commit()) throw std::runtime_error(archive.errorString().toStdString());
+        if (!archive.commit()) throw TextError(archive.errorString());
         file().execute("DELETE FROM sysnvlog");
     });
 } catch (const std::exception &error) {

@@ -1,9 +1,9 @@
 #pragma once
+#include "base/text_error.h"
 #include <QByteArray>
 #include <QStringList>
 #include <functional>
 #include <memory>
-#include <stdexcept>
 #include <variant>
 #include <vector>
 
@@ -14,10 +14,9 @@ struct ServerLogin;
 // The interfaces to all that is outside the program. The real ones are in src/devices.
 
 /// A device that is missing, switched off or doesn't answer, in words for its user.
-class DeviceError : public std::runtime_error {
+class DeviceError : public TextError {
 public:
-    explicit DeviceError(const QString &text) : std::runtime_error(text.toStdString()) {}
-    QString text() const { return QString::fromUtf8(what()); }
+    using TextError::TextError;
 };
 
 /// The settings of a serial line, on which both ends must agree.

@@ -1,9 +1,10 @@
 #include "core/format.h"
+#include "base/dates.h"
+#include "base/digits.h"
 #include "core/settings.h"
 #include <QStringList>
 
 namespace {
-constexpr int firstRepublicYear = 1911; ///< year 1 is 1912
 
 enum Part { Year, Month, Day };
 struct Form {
@@ -25,7 +26,7 @@ QString twoDigits(int number) { return QString::number(number).rightJustified(2,
 QStringList piecesOf(QStringView typed, const Form &form) {
     QStringList pieces{QString()};
     for (QChar c : typed) {
-        if (c >= u'0' && c <= u'9')
+        if (isDigit(c))
             pieces.last() += c;
         else if (QStringView(u"./- ").contains(c))
             pieces += QString();
@@ -45,7 +46,7 @@ QStringList piecesOf(QStringView typed, const Form &form) {
 
 /// Years are short (25) or whole (2025); those of the Republic have up to three digits, or a leading zero.
 int fullYear(int year, bool republic) {
-    if (republic && year < 1000) return year + firstRepublicYear;
+    if (republic && year < 1000) return year + yearsBeforeRepublic;
     return year < 100 ? year + 2000 : year;
 }
 }
@@ -59,7 +60,7 @@ QString dateText(const Settings &settings, QDate date) {
     for (Part part : form.order) {
         if (!text.isEmpty()) text += QLatin1Char(form.separator);
         if (part == Year)
-            text += QString::number(date.year() - (form.separator == '.' ? firstRepublicYear : 0));
+            text += QString::number(date.year() - (form.separator == '.' ? yearsBeforeRepublic : 0));
         else
             text += twoDigits(part == Month ? date.month() : date.day());
     }

@@ -1,11 +1,9 @@
 #include "core/identity.h"
+#include "base/digits.h"
 #include <algorithm>
 #include <iterator>
 
 namespace {
-bool areDigits(QStringView text) {
-    return std::ranges::all_of(text, [](QChar c) { return c >= u'0' && c <= u'9'; });
-}
 int digit(QChar c) { return c.unicode() - u'0'; }
 }
 

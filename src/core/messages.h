@@ -1,12 +1,11 @@
 #pragma once
+#include "base/text_error.h"
 #include <QString>
-#include <stdexcept>
 
 /// A rule of the shop says no. The text is for the user and begins with a kind letter, see Messages.
-class Refusal : public std::runtime_error {
+class Refusal : public TextError {
 public:
-    explicit Refusal(const QString &text) : std::runtime_error(text.toStdString()) {}
-    QString text() const { return QString::fromUtf8(what()); }
+    using TextError::TextError;
 };
 
 /// The answer to a message.

@@ -1,5 +1,6 @@
 #include "core/numbers.h"
 #include "base/dates.h"
+#include "base/digits.h"
 #include "core/format.h"
 #include "core/settings.h"
 #include "store/store.h"
@@ -50,7 +51,7 @@ QString serialIn(const QString &counter, int from, int width) {
     const QString text = counter.mid(from, width);
     if (text.size() == width && hasLetters(text)) return text;
     qsizetype digits = 0;
-    while (digits < text.size() && text[digits] >= '0' && text[digits] <= '9') ++digits;
+    while (digits < text.size() && isDigit(text[digits])) ++digits;
     return text.left(digits).rightJustified(width, '0');
 }
 

@@ -1,6 +1,7 @@
 #include "core/settings.h"
 #include "base/big5.h"
 #include "base/secret.h"
+#include "base/text_error.h"
 #include "base/whole_file.h"
 #include <QDir>
 #include <QFile>
@@ -74,14 +75,14 @@ std::map<QString, QString> textsOf(const QJsonObject &file, const char *part) {
     if (!value.isObject() && !value.isUndefined()) throw std::runtime_error(part);
     const QJsonObject object = value.toObject();
     for (auto entry = object.begin(); entry != object.end(); ++entry) {
-        if (!entry->isString()) throw std::runtime_error(entry.key().toStdString());
+        if (!entry->isString()) throw TextError(entry.key());
         texts[entry.key()] = entry->toString();
     }
     return texts;
 }
 
-std::runtime_error problem(const QString &what, const QString &path, const QString &why = {}) {
-    return std::runtime_error(QString("%1\n%2\n%3").arg(what, path, why).trimmed().toStdString());
+TextError problem(const QString &what, const QString &path, const QString &why = {}) {
+    return TextError(QString("%1\n%2\n%3").arg(what, path, why).trimmed());
 }
 }
 
@@ -125,7 +126,7 @@ Settings::Settings(const QString &folder) : m_folder(folder), m_named(usualValue
 void Settings::read(const QByteArray &text) {
     QJsonParseError error;
     const QJsonObject file = QJsonDocument::fromJson(text, &error).object();
-    if (error.error) throw std::runtime_error(error.errorString().toStdString());
+    if (error.error) throw TextError(error.errorString());
     if (!file.contains("strings")) throw std::runtime_error("strings");
 
     for (const auto &[name, stored] : textsOf(file, "strings")) {
@@ -212,7 +213,7 @@ void Settings::write() const {
     const QJsonObject file{
         {"strings", texts}, {"settings", settings}, {"values", values}, {"secrets", secrets}};
     WholeFile out(QDir(m_folder).filePath("sysinit.ovl"));
-    if (!out.open(QIODevice::WriteOnly) || out.write(QJsonDocument(file).toJson()) < 0 || !out.commit())
+    if (!out.put(QJsonDocument(file).toJson()))
         throw problem("設定檔無法存檔,原設定檔未變動", out.fileName(), out.errorString());
 }
 

@@ -1,5 +1,6 @@
 #include "base/paths.h"
 #include "base/stopped.h"
+#include "base/text_error.h"
 #include "base/whole_file.h"
 #include "core/accounts.h"
 #include "core/maintenance.h"
@@ -144,7 +145,7 @@ QString writeRepairs(const Shop &shop, const std::vector<Blemish> &repairs) {
         shop.folder.filePath("upd/repairs" + shop.clock.now().toString("yyyyMMdd_HHmmss") + ".txt"));
     if (file.open(QIODevice::WriteOnly))
         for (const Blemish &repair : repairs) file.write((repair.text() + '\n').toUtf8());
-    if (!file.commit()) throw std::runtime_error(("修補清單無法寫入: " + file.fileName()).toStdString());
+    if (!file.commit()) throw TextError("修補清單無法寫入: " + file.fileName());
     return file.fileName();
 }
 

@@ -1,3 +1,4 @@
+#include "framework/kinds/help_buttons.h"
 #include "framework/kinds/record_window.h"
 
 using namespace field;
@@ -64,43 +65,28 @@ void copyCustomer(RecordWindow &window) {
     window.setDraft(customer);
 }
 
-void sendMail(RecordWindow &window) {
-    const Row &customer = window.record();
-    if (customer)
-        window.desk().open("addmail", {"客戶", customer["ctmno"], customer["ctmname"], customer["email"]});
-}
-
-void sendMessage(RecordWindow &window) {
-    if (window.record()) window.desk().open("addmsg2", {window.record()["mobtel"]});
-}
-
-auto on(Setting setting) {
-    return [setting](const Shop &shop) { return shop.settings.on(setting); };
-}
 }
 
 /// 客戶: who buys. Points and prepayments are moved by their documents, never here.
 void addCustomerWindow(WindowTable &windows) {
-    addRecordWindow(
-        windows,
-        {
-            .name = "ctm",
-            .title = "客戶基本資料管理系統",
-            .table = "ctm",
-            .key = "ctmno",
-            .fields = fields(),
-            .list = {{"客戶代號", "ctmno", 10}, {"客戶名稱", "ctmname", 12}},
-            .query = "ctmsfmt",
-            .print = "pctm",
-            .keyMissing = "S客戶代號未輸入",
-            .keypad = KeypadSpec{.target = KeypadSpec::Focus},
-            .start = "ctmname",
-            .buttons = {{"copy", "覆製&Q", copyCustomer, RecordButton::Editing},
-                        {"mail", "傳郵件&X", sendMail, RecordButton::Browsing, on(Setting::mail_enabled)},
-                        {"message", "傳簡訊&Y", sendMessage, RecordButton::Browsing,
-                         on(Setting::sms_enabled)}},
-            .fresh = [](RecordWindow &window,
-                        Row &customer) { customer.set("datadate", window.shop().clock.today()); },
-            .adjustment = {"客戶資料建立系統調整劃面"},
-        });
+    addRecordWindow(windows,
+                    {
+                        .name = "ctm",
+                        .title = "客戶基本資料管理系統",
+                        .table = "ctm",
+                        .key = "ctmno",
+                        .fields = fields(),
+                        .list = {{"客戶代號", "ctmno", 10}, {"客戶名稱", "ctmname", 12}},
+                        .query = "ctmsfmt",
+                        .print = "pctm",
+                        .keyMissing = "S客戶代號未輸入",
+                        .keypad = KeypadSpec{.target = KeypadSpec::Focus},
+                        .start = "ctmname",
+                        .buttons = {{"copy", "覆製&Q", copyCustomer, RecordButton::Editing},
+                                    mailButton("客戶", "ctmno", "ctmname"),
+                                    messageButton()},
+                        .fresh = [](RecordWindow &window,
+                                    Row &customer) { customer.set("datadate", window.shop().clock.today()); },
+                        .adjustment = {"客戶資料建立系統調整劃面"},
+                    });
 }

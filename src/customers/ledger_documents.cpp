@@ -36,17 +36,6 @@ std::vector<ListColumn> columnsOf(const Searches &kind, bool withFigures) {
     return columns;
 }
 
-/// A typed number is the whole answer: the other fields then only show what it stands for.
-void followNumber(Form &form, Store &store, const Searches &kind) {
-    const Value number = form.value(kind.key);
-    for (const char *name : {"ctmno", "xbeginno", "xendno"}) form.setLocked(name, !number.isBlank());
-    if (number.isBlank()) return;
-    Row document = store.find(kind.table, kind.key, number);
-    if (!document || number.text() == openingNumber) document = store.blank(kind.table);
-    form.show(
-        {{"ctmno", document["ctmno"]}, {"xbeginno", document[kind.date]}, {"xendno", document[kind.date]}});
-}
-
 void addSearches(WindowTable &windows, const Searches &kind) {
     addPicker(windows, {.name = kind.picker,
                         .title = kind.pickerTitle,
@@ -62,10 +51,10 @@ void addSearches(WindowTable &windows, const Searches &kind) {
             {asked["xbeginno"], asked["xendno"], asked["ctmno"].text()});
     };
     const auto watch = [kind](Form &form, const Desk &desk) {
-        QObject::connect(&form, &Form::left, &form,
-                         [&form, &store = desk.shop.store, kind](const QString &column) {
-                             if (column == kind.key) followNumber(form, store, kind);
-                         });
+        followNumber(
+            form, kind.key, "ctmno", kind.date, [&store = desk.shop.store, kind](const Value &number) {
+                return number.text() == openingNumber ? Row() : store.find(kind.table, kind.key, number);
+            });
     };
     addQueryDialog(
         windows,

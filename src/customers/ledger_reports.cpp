@@ -38,11 +38,6 @@ Criterion paymentDays(const char *column) {
     return days;
 }
 
-Rows orRefuse(Rows rows, const char *nothing) {
-    if (rows.empty()) throw Refusal(nothing);
-    return rows;
-}
-
 Rows customersWhere(Store &store, const Condition &where) {
     return store.read("SELECT * FROM ctm WHERE " + where.sql + " ORDER BY ctmno", where.values);
 }

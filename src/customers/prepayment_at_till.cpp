@@ -49,17 +49,14 @@ void addSwitch(Dialog &dialog, const char *name, const char *yes, const char *no
 
 /// Opens the drawer and prints the papers. The money is booked already, whatever fails here.
 void handOver(Shop &shop, const Row &prepayment, const Row &book, bool invoice, bool receipt) {
-    const auto tell = [&](const DeviceResult &result) {
-        if (!result.problem.isEmpty()) shop.messages.msgbox("W" + result.problem);
-    };
     const TryAgain again = [&](const QString &problem) {
         return shop.messages.msgbox("R預收款已存檔,但無法列印\n" + problem) == Answer::Retry;
     };
     if (invoice) {
-        tell(openDrawer(shop, DrawerFor::Prepayment));
-        tell(printPrepaymentInvoice(shop, prepayment, book, again));
+        tellProblem(shop.messages, openDrawer(shop, DrawerFor::Prepayment));
+        tellProblem(shop.messages, printPrepaymentInvoice(shop, prepayment, book, again));
     }
-    if (receipt) tell(printPrepaymentReceipt(shop, prepayment, again));
+    if (receipt) tellProblem(shop.messages, printPrepaymentReceipt(shop, prepayment, again));
 }
 
 std::optional<Value> takeMoney(const Desk &desk, const Values &) {

@@ -1,5 +1,4 @@
 #include "customers/prepayment_papers.h"
-#include "base/big5.h"
 #include "core/format.h"
 #include "core/lookup.h"
 #include "devices/invoice_printer.h"
@@ -36,11 +35,9 @@ void printOnRoll(Shop &shop, const SalePaper &paper) {
     const Row &sale = paper.sale;
     const Decimal cash = sale["tamount"].number();
     const QString amount = cash.text(rules.amountDecimals);
-    QStringList lines{sale["tradedate"].date().toString("yyyyMMdd ") + sale["tradetime"].text(),
-                      "統編:" + big5::padded(sale["idno"].text().trimmed(), 8) +
-                          " 人員:" + big5::fit(sale["salesno"].text(), 5),
-                      "序:" + big5::padded(sale["tradeno"].text(), 10) + " 頁:1/1", itemName(shop.settings)};
-    lines << rollLine('$' + cash.text(rules.priceDecimals) + '*' + Decimal(1).text(rules.quantityDecimals),
+    QStringList lines = rollHead(sale, 0, 1);
+    lines << itemName(shop.settings)
+          << rollLine('$' + cash.text(rules.priceDecimals) + '*' + Decimal(1).text(rules.quantityDecimals),
                       amount + "TX")
           << rollLine("合計:", '$' + amount);
     roll::print(shop, {.seller = paper.seller, .pages = {lines}, .feeds = false});

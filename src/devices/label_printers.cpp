@@ -74,8 +74,7 @@ QString writeDataFile(const Shop &shop, const QString &name, const QStringList &
     WholeFile file(temporaryFolder(shop).absoluteFilePath(name));
     const QByteArray bytes =
         lines.isEmpty() ? QByteArray() : big5::encode(lines.join("\r\n") + QString("\r\n"));
-    if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        throw DeviceError("無法寫入檔案 " + file.fileName() + "：" + file.errorString());
+    if (!file.put(bytes)) throw DeviceError("無法寫入檔案 " + file.fileName() + "：" + file.errorString());
     return file.fileName();
 }
 

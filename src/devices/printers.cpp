@@ -50,7 +50,7 @@ std::unique_ptr<QPrinter> openPrinter(const QString &name, const QString &title)
 void printRaw(const QString &name, const QByteArray &bytes) {
     if (name.startsWith(filePrefix)) {
         WholeFile file(freshFile(name, QStringLiteral("raw"), QStringLiteral(".bin")));
-        if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
+        if (!file.put(bytes))
             throw DeviceError(text("無法寫入 %1", "%1 can't be written").arg(file.fileName()));
         return;
     }

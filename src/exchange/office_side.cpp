@@ -62,7 +62,7 @@ public:
         }
         return row;
     } catch (const TableFileError &error) {
-        throw std::runtime_error(answer[key].text().toStdString() + ": " + error.what());
+        throw TextError(answer[key].text() + ": " + error.text());
     }
 
 private:

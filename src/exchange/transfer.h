@@ -1,8 +1,8 @@
 #pragma once
+#include "base/text_error.h"
 #include "exchange/data_kinds.h"
 #include "store/row.h"
 #include <functional>
-#include <stdexcept>
 
 /// A document with its lines, or a customer, a shift ... Its rows have fields of our own tables, in the form
 /// in which they are stored, but only those that came.
@@ -38,12 +38,11 @@ public:
 };
 
 /// Ends a whole run; a Refusal ends only its kind. The text is for the user, as msgbox takes it.
-class RunEnded : public std::runtime_error {
+class RunEnded : public TextError {
 public:
     explicit RunEnded(const QString &text, QString reason = {})
-        : std::runtime_error(text.toStdString())
+        : TextError(text)
         , reason(std::move(reason)) {}
-    QString text() const { return QString::fromUtf8(what()); }
     QString reason; ///< in the driver's words, for the change log
 };
 

@@ -1,5 +1,6 @@
 #include "home/installation.h"
 #include "base/big5.h"
+#include "base/text_error.h"
 #include "core/accounts.h"
 #include "core/temporary_folder.h"
 #include "devices/real_devices.h"
@@ -13,8 +14,8 @@ const QString database = "data/zaradido.db";
 /// second time.
 void requireData(const QDir &folder) {
     if (folder.exists("sysinit.ovl") && QFileInfo(folder, database).size() == 0)
-        throw std::runtime_error("找不到此商店的資料檔:\n" + folder.filePath(database).toStdString() +
-                                 "\n請確認共用資料夾已連線,或由備份還原。要從頭開始,請先移走 sysinit.ovl");
+        throw TextError("找不到此商店的資料檔:\n" + folder.filePath(database) +
+                        "\n請確認共用資料夾已連線,或由備份還原。要從頭開始,請先移走 sysinit.ovl");
 }
 
 QDir made(const QString &path) {
@@ -24,9 +25,7 @@ QDir made(const QString &path) {
     requireFitDrive(folder.filePath("data"));
     requireData(folder);
     for (const char *each : {"data", "upd", "bak", "jpg", "prg", "rpt"})
-        if (!folder.mkpath(each))
-            throw std::runtime_error("無法建立資料夾,請檢查寫入權限:\n" +
-                                     folder.filePath(each).toStdString());
+        if (!folder.mkpath(each)) throw TextError("無法建立資料夾,請檢查寫入權限:\n" + folder.filePath(each));
     return folder;
 }
 

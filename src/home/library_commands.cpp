@@ -1,6 +1,7 @@
 #include "home/library_commands.h"
 #include "base/paths.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "base/whole_file.h"
 #include "core/devices.h"
 #include "core/numbers.h"
@@ -37,7 +38,7 @@ struct Call {
     }
 };
 
-[[noreturn]] void fail(const QString &why) { throw std::runtime_error(why.toStdString()); }
+[[noreturn]] void fail(const QString &why) { throw TextError(why); }
 
 QString done() { return text("完成", "Done"); }
 QString hex(const QByteArray &bytes) { return bytes.toHex().toUpper(); }

@@ -1,6 +1,8 @@
 #include "trade/purchase.h"
+#include "core/lookup.h"
 #include "framework/forms/dialog.h"
 #include "inventory/purchase_lines.h"
+#include "trade/tax.h"
 #include <QApplication>
 #include <QShortcut>
 
@@ -42,9 +44,8 @@ std::vector<FormField> fields() {
 bool taxIsTyped(const Shop &shop) { return shop.settings.on(Setting::pur_tax_editable); }
 
 void showSupplier(RecordWindow &window) {
-    const Row supplier = window.shop().store.find("sup", "supno", window.form().value("supno"));
-    for (const char *name : supplierFields)
-        window.form().setValue(name, supplier ? supplier[name] : Value(""));
+    const Row supplier = recordOrBlank(window.shop().store, "sup", "supno", window.form().value("supno"));
+    for (const char *name : supplierFields) window.form().setValue(name, supplier[name]);
 }
 
 void showTotals(RecordWindow &window, const Row &header) {

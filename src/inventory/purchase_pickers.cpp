@@ -3,26 +3,12 @@
 using namespace field;
 
 namespace {
-constexpr const char *searchFields[] = {"supno", "xbeginno", "xendno"};
 
-/// A number is the answer by itself, so the other fields only show whose purchase it is.
-void showPurchase(Form &form, Shop &shop) {
-    const Value number = form.value("tradeno");
-    for (const char *name : searchFields) form.setLocked(name, !number.isBlank());
-    if (number.isBlank()) return;
-    Row purchase = shop.store.find("inp", "tradeno", number);
-    if (!purchase) {
-        shop.messages.msgbox("W此資料不在檔內");
-        purchase = shop.store.blank("inp");
-    }
-    form.show({{"supno", purchase["supno"]},
-               {"xbeginno", purchase["tradedate"]},
-               {"xendno", purchase["tradedate"]}});
-}
-
-void followNumber(Form &form, const Desk &desk) {
-    QObject::connect(&form, &Form::left, &form, [&form, &shop = desk.shop](const QString &column) {
-        if (column == "tradeno") showPurchase(form, shop);
+void showPurchaseOfNumber(Form &form, const Desk &desk) {
+    followNumber(form, "tradeno", "supno", "tradedate", [&shop = desk.shop](const Value &number) {
+        const Row purchase = shop.store.find("inp", "tradeno", number);
+        if (!purchase) shop.messages.msgbox("W此資料不在檔內");
+        return purchase;
     });
 }
 
@@ -60,7 +46,7 @@ void addPurchasePickers(WindowTable &windows) {
                      .columns = columns,
                      .script = "stdforms"},
             .alwaysLists = true,
-            .opened = followNumber,
+            .opened = showPurchaseOfNumber,
             .script = "stdforms",
         });
     addPicker(windows, {

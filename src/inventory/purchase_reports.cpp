@@ -1,8 +1,9 @@
 #include "core/format.h"
 #include "core/lookup.h"
+#include "framework/paper/layout_file.h"
 #include "framework/printing/report_window.h"
 #include "store/slices.h"
-#include "trade/purchase.h"
+#include "trade/sale_line.h"
 #include "trade/supplier_statement.h"
 
 using namespace field;
@@ -23,20 +24,13 @@ void addAmounts(const Settings &settings, Rows &lines) {
     for (Row &line : lines) line.set("gamount", lineAmount(settings, line));
 }
 
-/// The form has ten lines on a page, and what is left of the last page is marked as empty.
 Rows linesOfForm(const Desk &desk, const Row &chosen) {
-    constexpr size_t linesOnPage = 10;
     Rows lines = desk.shop.store.read("SELECT " + lineFields() +
                                           ", goodname, spec, gbarcode, g.unit AS gunit FROM ipitem i "
                                           "LEFT JOIN goods g USING (goodno) WHERE tradeno=? ORDER BY line_no",
                                       {chosen["ctradeno"]});
     addAmounts(desk.shop.settings, lines);
-    const size_t used = lines.size();
-    if (used % linesOnPage == 0) return lines;
-    Row blank = lines.front();
-    for (int i = 0; i < blank.size(); ++i) blank.set(i, Value());
-    lines.resize(used + linesOnPage - used % linesOnPage, blank);
-    lines[used].set("goodno", "***以下空白***");
+    fillLastPage(lines);
     return lines;
 }
 

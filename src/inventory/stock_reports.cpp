@@ -14,16 +14,12 @@ Criterion kind() {
     return criterion::equal(text("類　　別", "kindno").width(25).opens("lookkind").keeping(), "kindno");
 }
 
-void needRows(const Rows &rows) {
-    if (rows.empty()) throw Refusal("W無此資料");
-}
-
 bool isEmpty(const Row &row) { return row["quantity"].isBlank(); }
 bool isStopped(const Row &row) { return row["stopmark"].integer() == 1; }
 
 bool within(const Value &code, const Value &first, const Value &last) {
     const auto inOrder = [](const Value &a, const Value &b) {
-        return big5::compareUtf8(a.text().toStdString(), b.text().toStdString()) <= 0;
+        return big5::compare(a.text(), b.text()) <= 0;
     };
     return inOrder(first, code) && inOrder(code, last);
 }
@@ -79,9 +75,8 @@ ReportSpec stockByWarehouse() {
                                        : storedStock(desk.shop.store, choice.where(chosen), going);
         if (!rows) return Rows();
         std::erase_if(*rows, chosen["omitted"].on() ? isStopped : isEmpty);
-        needRows(*rows);
         sortRows(*rows, {"goodno", "stno"});
-        return std::move(*rows);
+        return orRefuse(std::move(*rows), "W無此資料");
     };
     const auto complete = [](const Desk &, const Row &chosen, ReportData &data) {
         data.values =
@@ -123,9 +118,8 @@ ReportSpec stockOfGoods() {
                           "SELECT * FROM goods NOT INDEXED WHERE {slice} AND " + where.sql, where.values,
                           keep, going))
             return Rows();
-        needRows(rows);
         sortRows(rows, {"goodno"});
-        return rows;
+        return orRefuse(std::move(rows), "W無此資料");
     };
     // The two sums are of all chosen goods, also of those that aren't printed.
     const auto complete = [](const Desk &, const Row &chosen, ReportData &data) {

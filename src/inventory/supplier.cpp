@@ -1,3 +1,4 @@
+#include "framework/kinds/help_buttons.h"
 #include "framework/kinds/query_dialog.h"
 #include "framework/kinds/record_window.h"
 
@@ -29,19 +30,6 @@ std::vector<FormField> fields() {
     };
 }
 
-void sendMail(RecordWindow &window) {
-    if (const Row &supplier = window.record())
-        window.desk().open("addmail", {"廠商", supplier["supno"], supplier["supname"], supplier["email"]});
-}
-
-void sendMessage(RecordWindow &window) {
-    if (window.record()) window.desk().open("addmsg2", {window.record()["mobtel"]});
-}
-
-auto on(Setting setting) {
-    return [setting](const Shop &shop) { return shop.settings.on(setting); };
-}
-
 const PickerSpec found{
     .name = "looksup",
     .title = "廠商資料瀏覽視窗",
@@ -58,26 +46,23 @@ const PickerSpec found{
 
 /// 廠商: who delivers. Deleting one leaves its purchases as they are.
 void addSupplierWindows(WindowTable &windows) {
-    addRecordWindow(
-        windows,
-        {
-            .name = "sup",
-            .title = "廠商基本資料管理系統",
-            .table = "sup",
-            .key = "supno",
-            .fields = fields(),
-            .list = {{"廠商代號", "supno", 10}, {"廠商名稱", "supname", 12}},
-            .query = "supsfmt",
-            .keyMissing = "S廠商代號未輸入",
-            .keypad = KeypadSpec{},
-            .start = "supname",
-            .buttons = {{"mail", "傳郵件&X", sendMail, RecordButton::Browsing, on(Setting::mail_enabled)},
-                        {"message", "傳簡訊&Y", sendMessage, RecordButton::Browsing,
-                         on(Setting::sms_enabled)}},
-            .fresh = [](RecordWindow &window,
-                        Row &supplier) { supplier.set("datadate", window.shop().clock.today()); },
-            .adjustment = {"廠商資料建立系統調整劃面"},
-        });
+    addRecordWindow(windows,
+                    {
+                        .name = "sup",
+                        .title = "廠商基本資料管理系統",
+                        .table = "sup",
+                        .key = "supno",
+                        .fields = fields(),
+                        .list = {{"廠商代號", "supno", 10}, {"廠商名稱", "supname", 12}},
+                        .query = "supsfmt",
+                        .keyMissing = "S廠商代號未輸入",
+                        .keypad = KeypadSpec{},
+                        .start = "supname",
+                        .buttons = {mailButton("廠商", "supno", "supname"), messageButton()},
+                        .fresh = [](RecordWindow &window,
+                                    Row &supplier) { supplier.set("datadate", window.shop().clock.today()); },
+                        .adjustment = {"廠商資料建立系統調整劃面"},
+                    });
     addQueryDialog(windows, {
                                 .name = "supsfmt",
                                 .title = "廠商查詢視窗",

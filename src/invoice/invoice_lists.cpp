@@ -1,24 +1,20 @@
-#include "base/big5.h"
+#include "base/dates.h"
 #include "framework/printing/report_window.h"
 #include "trade/invoice_use.h"
+#include "trade/tax.h"
 #include <array>
 
 using namespace field;
 using enum ReportColumn::Show;
 
 namespace {
-/// The tax that a price holds.
-Decimal taxIn(Decimal gross, Decimal rate, int decimals) {
-    return Decimal::ratio(gross, rate, 100 + rate, decimals);
-}
 
-bool isTwoPart(const Row &sale) { return sale["taxmark"].integer() == 2; }
+bool isTwoPart(const Row &sale) { return taxKindOf(sale) == TaxKind::Included; }
 bool listsVoided(const Row &chosen) { return chosen["state"].integer() == 2; }
 
 Rows invoices(const Desk &desk, const Row &chosen, const Going &going) {
     const Shop &shop = desk.shop;
-    const QString shift =
-        big5::fit(chosen["lcschno"].text().trimmed(), schema::table("outp")->field("schno")->width);
+    const QString shift = keptOfShift(chosen["lcschno"].text().trimmed());
     const InvoiceState state = listsVoided(chosen) ? InvoiceState::Voided : InvoiceState::Valid;
     const Row blank = blankRow({"tradedate", "schno", "recpno", "taxamount", "outmark", "tradeno", "tax",
                                 "tamount", "amount", "idno"});
@@ -31,7 +27,7 @@ Rows invoices(const Desk &desk, const Row &chosen, const Going &going) {
         row.set("outmark", 0);
         if (!isTwoPart(sale) || !shop.settings.on(Setting::tax_included_show_tax)) continue;
         const Decimal total = sale["tamount"].number();
-        const Decimal net = Decimal::ratio(total, 100, 100 + sale["taxrate"].number(), 0);
+        const Decimal net = withoutTax(total, sale["taxrate"].number(), 0);
         row.set("amount", net);
         row.set("tax", (total - net).rounded(0));
     }
@@ -72,7 +68,7 @@ struct Day {
     QStringList voided;
     Decimal total, taxable, tax;
 
-    void add(const Row &sale, int decimals) {
+    void add(const Row &sale, const SaleRules &rules) {
         const QStringList numbers = invoiceNumbersOf(sale);
         first = first.isEmpty() ? numbers.first() : qMin(first, numbers.first());
         last = qMax(last, numbers.last());
@@ -80,7 +76,7 @@ struct Day {
         sold = true;
         total += sale["tamount"].number();
         taxable += sale["taxamount"].number();
-        tax += taxIn(sale["taxamount"].number(), sale["taxrate"].number(), decimals);
+        tax += taxOfLine(sale["taxamount"].number(), TaxKind::Included, sale["taxrate"].number(), rules);
     }
 
     void writeInto(Row &row) const {
@@ -98,18 +94,18 @@ struct Day {
 Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
     const Shop &shop = desk.shop;
     const int year = int(chosen["cyear"].integer());
-    const QDate first(year + 1911, int(chosen["cmonthno"].integer()), 1);
+    const QDate first(year + yearsBeforeRepublic, int(chosen["cmonthno"].integer()), 1);
     if (year <= 0 || !first.isValid()) throw Refusal("S 輸入查詢月份不正確,請檢查");
     firstCompany(shop.store);
 
     std::map<std::pair<QString, QString>, std::array<Day, 31>> pages; // by track and till
-    const int decimals = shop.settings.number(Setting::sys_amount_decimals);
+    const SaleRules rules = SaleRules::from(shop.settings);
     for (const Row &sale :
          salesWithInvoice(shop.store, first, first.addMonths(1).addDays(-1), InvoiceState::Any, going))
         if (isTwoPart(sale))
             pages[{sale["recpno"].text().left(2), sale["machno"].text()}]
                  [size_t(sale["tradedate"].date().day() - 1)]
-                     .add(sale, decimals);
+                     .add(sale, rules);
     if (pages.empty() && going(1)) throw Refusal("S 查無資料");
 
     Rows rows;
@@ -182,7 +178,7 @@ void addInvoiceList(WindowTable &windows) {
 
 /// 二聯式收銀機發票明細: a month day by day, a page for each track and till.
 void addTwoPartList(WindowTable &windows) {
-    const auto year = [](const Shop &shop) { return shop.clock.today().year() - 1911; };
+    const auto year = [](const Shop &shop) { return republicYear(shop.clock.today()); };
     const auto month = [](const Shop &shop) { return shop.clock.today().month(); };
     addReportWindow(
         windows,

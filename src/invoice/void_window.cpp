@@ -3,6 +3,7 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
+#include "trade/invoice_plan.h"
 #include "trade/invoice_use.h"
 #include "trade/void.h"
 #include <QPushButton>
@@ -87,8 +88,7 @@ private:
             shop.messages.msgbox("S未選擇銷貨單據!");
             return;
         }
-        const bool eInvoice =
-            shop.settings.on(Setting::einv_enabled) && shop.settings.on(Setting::einv_print_format);
+        const bool eInvoice = printsProofs(shop.settings);
         const std::optional<VoidNote> note = eInvoice ? askNote(desk) : VoidNote();
         if (!note) {
             shop.messages.msgbox("S 列印電子發票須註明作廢原因!");

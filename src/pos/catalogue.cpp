@@ -16,9 +16,7 @@ constexpr int columns = 6, mostTiles = 24;
 
 /// Compares two categories in the order of the store's own lists.
 bool comesBefore(const Row &a, const Row &b) {
-    const auto compare = [&](const char *field) {
-        return big5::compareUtf8(a[field].text().toStdString(), b[field].text().toStdString());
-    };
+    const auto compare = [&](const char *field) { return big5::compare(a[field].text(), b[field].text()); };
     return compare("tindex") ? compare("tindex") < 0 : compare("thno") < 0;
 }
 }

@@ -30,10 +30,6 @@ bool usesRoll(const Settings &settings, bool invoiceWanted) {
     return invoiceOutput(settings, invoiceWanted) == InvoiceOutput::Roll;
 }
 
-void tell(Messages &messages, const DeviceResult &result) {
-    if (!result.problem.isEmpty()) messages.msgbox("W" + result.problem);
-}
-
 /// Buyers with a carrier, and those who give their invoice away, get none on paper.
 bool getsPaper(const Row &sale) { return sale["carryid"].isBlank() && !sale["donamark"].on(); }
 
@@ -41,7 +37,7 @@ bool getsPaper(const Row &sale) { return sale["carryid"].isBlank() && !sale["don
 QString invoiceFolder(const Settings &settings, const StoredSale &stored) {
     const QString printer = settings.text(Setting::einv_printer);
     const bool filed = !stored.invoiceNumbers.isEmpty() && getsPaper(stored.header) &&
-                       invoiceOutput(settings, true) == InvoiceOutput::Proof && printer.startsWith("file:");
+                       printsProofs(settings) && printer.startsWith("file:");
     return filed ? QDir(printer.mid(5)).dirName() : QString();
 }
 
@@ -59,16 +55,16 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
         if (!paper) return;
         if (invoiceWanted && getsPaper(stored.header)) {
             log("存檔完-列發票-START");
-            tell(shop.messages, printInvoice(shop, *paper, again));
+            tellProblem(shop.messages, printInvoice(shop, *paper, again));
             log("存檔完-列發票-END");
         }
         if (mayUse(shop.session, shop.messages, Guarded::Receipts))
-            tell(shop.messages, printReceipts(shop, *paper, again));
+            tellProblem(shop.messages, printReceipts(shop, *paper, again));
     };
     attempt(shop, print, "W交易已存檔,但無法列印:");
     if (shop.settings.on(Setting::drawer_open_on_receipt) &&
         mayUse(shop.session, shop.messages, Guarded::Drawer))
-        tell(shop.messages, openDrawer(shop, DrawerFor::Button));
+        tellProblem(shop.messages, openDrawer(shop, DrawerFor::Button));
 }
 }
 
@@ -129,7 +125,7 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
             shop, [&] { stored = saveSale(shop, sale, prints, pointsScript(shop)); }, "S存檔不成功,請重存!"))
         return std::nullopt;
     backToOwnKind.dismiss();
-    tell(shop.messages, drawer);
+    tellProblem(shop.messages, drawer);
     for (const QString &warning : stored->warnings) shop.messages.msgbox(warning);
     handOver(shop, *stored, prints);
 

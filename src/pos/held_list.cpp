@@ -36,7 +36,7 @@ std::optional<Value> chooseHeldSale(const Desk &desk, const Values &) {
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("取回", "Recall", [&] { dialog.accept(); });
-    QObject::connect(sales->view, &QTableView::doubleClicked, &dialog, &QDialog::accept);
+    QObject::connect(sales->view(), &QTableView::doubleClicked, &dialog, &QDialog::accept);
 
     sales->setRows(heldSales(store));
     sales->setFocus();

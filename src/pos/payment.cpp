@@ -12,6 +12,7 @@
 #include "pos/missed_scans.h"
 #include "trade/balances.h"
 #include "trade/invoice_plan.h"
+#include "trade/ledger.h"
 #include "trade/new_sale.h"
 #include <QButtonGroup>
 #include <QGridLayout>
@@ -82,8 +83,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
 void PaymentWindow::offsetPrepayment() {
     const Settings &settings = m_desk.shop.settings;
     if (!settings.on(S::pre_enabled) || !settings.on(S::pre_offset_autofill)) return;
-    const Row customer = m_desk.shop.store.find("ctm", "ctmno", m_sale.customer());
-    const Decimal balance = customer ? customer["prepay"].number() : Decimal();
+    const Decimal balance = balanceOf(m_desk.shop.store, Balance::Prepaid, m_sale.customer());
     m_sale.setTender(Tender::Other2, std::max(Decimal(), std::min(balance, m_sale.total())));
 }
 
@@ -193,9 +193,8 @@ QWidget *PaymentWindow::makeCard() {
     connect(m_cardNumber, &QLineEdit::returnPressed, this, &PaymentWindow::confirm);
     grid->addWidget(m_cardNumber, 0, 1, 1, 4);
     m_cardKind = new QButtonGroup(this);
-    const char *const kinds[] = {"VISA", "MASTER", "JCB", "大萊", "其它"};
-    for (int i = 0; i < 5; ++i) {
-        auto *kind = new QRadioButton(QString::fromUtf8(kinds[i]));
+    for (int i = 0; i < cardKinds.size(); ++i) {
+        auto *kind = new QRadioButton(cardKinds[i]);
         kind->setFocusPolicy(Qt::TabFocus); // a touch leaves the focus in the amount
         kind->setStyleSheet(QString("min-height: %1px").arg(px(44)));
         kind->setChecked(i == 0);

@@ -3,7 +3,7 @@
 #include "core/lookup.h"
 #include "framework/widgets/theme.h"
 #include "trade/invoice_plan.h"
-#include "trade/sale_customer.h"
+#include "trade/points.h"
 #include "trade/unpaid.h"
 #include <QLabel>
 #include <QTimer>
@@ -91,7 +91,7 @@ void SaleHead::showCustomer() {
     put("Getkey4", customer["ctmname"].text());
     put("Getkey3", customer["tel1"].text());
     put("Getkey8", customer["mobtel"].text());
-    const Decimal points = isWalkIn(settings, *m_customer) ? 0 : customer["pointqty"].number().whole();
+    const Decimal points = ownPoints(m_shop, *m_customer).whole();
     put("Getkey19", amount(points)); // no more than can be spent
     put("Getkey14", amount(getunpay(m_shop, *m_customer)));
     if (settings.on(Setting::pre_enabled))

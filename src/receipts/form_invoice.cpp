@@ -7,6 +7,7 @@
 #include "receipts/receipt_script.h"
 #include "store/rows.h"
 #include "trade/invoice_plan.h"
+#include "trade/invoice_use.h"
 #include "trade/tax.h"
 #include <QPrinter>
 
@@ -17,7 +18,7 @@ struct Amounts {
     Amounts(const Settings &settings, const SalePaper &paper)
         : net(paper.sale["amount"].number())
         , tax(paper.sale["tax"].number()) {
-        const bool included = TaxKind(paper.sale["taxmark"].integer()) == TaxKind::Included;
+        const bool included = taxKindOf(paper.sale) == TaxKind::Included;
         if (!included || !paper.sale["taxlist"].on()) return;
         // An e-invoice has reported which part is taxable, and the paper names the same tax.
         const Decimal taxable = settings.on(Setting::einv_enabled)
@@ -44,7 +45,7 @@ Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, Decima
             Row &item = items.emplace_back(blank);
             item.take(line);
             item.set("goodname2", nameOnInvoice(line));
-            item.set("gamount", SaleLine(line).amount(SaleRules::from(shop.settings)));
+            item.set("gamount", lineAmount(shop.settings, line));
         }
     }
     const size_t filled = items.size();
@@ -58,46 +59,44 @@ Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
     const Row &sale = paper.sale;
     Row company = shop.store.readOne("SELECT * FROM company ORDER BY id LIMIT 1");
     if (!company) company = shop.store.blank("company");
-    return {{"lnpagecount", plan.pages()},
-            {"ntotpage", plan.pages()},
-            {"lnspace", plan.linesPerPage},
-            {"lntaxmark", sale["taxmark"]},
-            {"ntaxmark", sale["taxmark"]},
-            {"lctaxmark", taxKindName(TaxKind(sale["taxmark"].integer()))},
-            {"namount", amounts.net},
-            {"ntax", amounts.tax},
-            {"ntamount", amounts.net + amounts.tax},
-            {"lntamount", sale["tamount"]},
-            {"ntaxrate", sale["taxrate"]},
-            {"lntaxrate_temp", sale["taxrate"]},
-            {"ccapprice", capprice(amounts.net + amounts.tax)},
-            {"ctradeno", sale["tradeno"]},
-            {"dtradedate", dateText(settings, sale["tradedate"].date())},
-            {"crecpno", sale["recpno"]},
-            {"cctmno", sale["ctmno"]},
-            {"cctmname", paper.customer["ctmname"]},
-            {"caddresss", sale["addresss"]},
-            {"cidno", sale["idno"]},
-            {"csalesno", sale["salesno"]},
-            {"csalesname", paper.cashier["salesname"]},
-            {"csendtype", sale["sendtype"]},
-            {"cremark", sale["remark"]},
-            {"cremark2", sale["remark2"]},
-            {"lctitleno", company["titleno"]},
-            {"lctitlename", company["titlename"]},
-            {"lctaddresss", company["addresss"]},
-            {"lcttel1", company["tel1"]},
-            {"lctidno", company["idno"]},
-            {"lncashpay", sale["cashpay"]},
-            {"lncrdpay", sale["crdpay"]},
-            {"lccrdno", sale["crdno"]},
-            {"clastcno", paper.cardDigits()},
-            {"lccurtype", settings.text(Setting::sys_home_currency)},
-            {"careano", ""},
-            {"nportno", roll::port(settings)},
-            {"cqtydec", settings.number(Setting::sys_qty_decimals)},
-            {"cpridec", settings.number(Setting::sys_price_decimals)},
-            {"camodec", settings.number(Setting::sys_amount_decimals)}};
+    const Row values{{"lnpagecount", plan.pages()},
+                     {"ntotpage", plan.pages()},
+                     {"lnspace", plan.linesPerPage},
+                     {"lntaxmark", sale["taxmark"]},
+                     {"ntaxmark", sale["taxmark"]},
+                     {"lctaxmark", taxKindName(taxKindOf(sale))},
+                     {"namount", amounts.net},
+                     {"ntax", amounts.tax},
+                     {"ntamount", amounts.net + amounts.tax},
+                     {"lntamount", sale["tamount"]},
+                     {"ntaxrate", sale["taxrate"]},
+                     {"lntaxrate_temp", sale["taxrate"]},
+                     {"ccapprice", capprice(amounts.net + amounts.tax)},
+                     {"ctradeno", sale["tradeno"]},
+                     {"dtradedate", dateText(settings, sale["tradedate"].date())},
+                     {"crecpno", sale["recpno"]},
+                     {"cctmno", sale["ctmno"]},
+                     {"cctmname", paper.customer["ctmname"]},
+                     {"caddresss", sale["addresss"]},
+                     {"cidno", sale["idno"]},
+                     {"csalesno", sale["salesno"]},
+                     {"csalesname", paper.cashier["salesname"]},
+                     {"csendtype", sale["sendtype"]},
+                     {"cremark", sale["remark"]},
+                     {"cremark2", sale["remark2"]},
+                     {"lctitleno", company["titleno"]},
+                     {"lctitlename", company["titlename"]},
+                     {"lctaddresss", company["addresss"]},
+                     {"lcttel1", company["tel1"]},
+                     {"lctidno", company["idno"]},
+                     {"lncashpay", sale["cashpay"]},
+                     {"lncrdpay", sale["crdpay"]},
+                     {"lccrdno", sale["crdno"]},
+                     {"clastcno", paper.cardDigits()},
+                     {"lccurtype", settings.text(Setting::sys_home_currency)},
+                     {"careano", ""},
+                     {"nportno", roll::port(settings)}};
+    return joined(values, decimalValues(settings));
 }
 
 void makePrintable(Row &row) {
@@ -131,11 +130,11 @@ ReportLayout fittedLayout(const Shop &shop, const FormInvoice &invoice) {
 }
 
 FormInvoice::FormInvoice(Shop &shop, const SalePaper &paper) {
-    const InvoicePlan plan(shop.settings, InvoiceOutput::Form, TaxKind(paper.sale["taxmark"].integer()),
+    const InvoicePlan plan(shop.settings, InvoiceOutput::Form, taxKindOf(paper.sale),
                            int(paper.lines.size()));
     if (plan.pages() == 0) return;
     const Amounts amounts(shop.settings, paper);
-    const QStringList numbers = paper.invoiceNumbers();
+    const QStringList numbers = invoiceNumbersOf(paper.sale);
 
     lines = itemsOf(shop, paper, plan, amounts.net);
     addFields(lines, {"npage", "cpagerecpno"});

@@ -1,5 +1,6 @@
 #include "receipts/invoice_paper.h"
 #include "base/big5.h"
+#include "base/dates.h"
 #include "base/secret.h"
 #include "core/shop.h"
 #include "devices/invoice_printer.h"
@@ -14,7 +15,7 @@ namespace {
 /// The tax authority sets this initialisation vector for everybody.
 const QByteArray startValue = QByteArray::fromBase64("Dt8lyToo17X/XkXaQvihuA==");
 
-QString rocYear(QDate date) { return QString::number(date.year() - 1911); }
+QString rocYear(QDate date) { return QString::number(republicYear(date)); }
 
 /// Whole dollars in eight hexadecimal digits.
 QString hexadecimal(Decimal amount) {
@@ -47,7 +48,7 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
     const Row &sale = paper.sale, &book = paper.book, &seller = paper.seller;
     const QString number = sale["recpno"].text();
     const Decimal total = sale["tamount"].number(), tax = sale["tax3"].number();
-    const bool threePart = sale["taxmark"].integer() == 1;
+    const bool threePart = taxKindOf(sale) == TaxKind::Added;
     return {{"ctrecpname", threePart ? "電子計算機統一發票(三聯式)" : "電子計算機統一發票(二聯式)"},
             {"creprint", sale["prtmark"].on() ? "補印" : ""}, // only one proof may pass for the original
             {"cbarcode", codes.barcode},
@@ -178,7 +179,7 @@ DeviceResult printInvoice(Shop &shop, const SalePaper &paper, InvoiceOutput outp
     case InvoiceOutput::Proof: return printProof(shop, paper, again);
     case InvoiceOutput::NotSetUp: return DeviceResult::failed("尚未設定發票的列印方式");
     case InvoiceOutput::Form:
-        if (TaxKind(paper.sale["taxmark"].integer()) == TaxKind::Zero) break; // there are no forms for it
+        if (taxKindOf(paper.sale) == TaxKind::Zero) break; // there are no forms for it
         return printPaper(name, onForms, again);
     case InvoiceOutput::Roll: return printPaper(name, onRoll, again);
     case InvoiceOutput::None: break;

@@ -30,20 +30,6 @@ Row bookOf(Shop &shop, const Row &sale) {
     return current;
 }
 
-Rows withGoodsNames(Store &store, Rows named) {
-    addFields(named, {"goodname"});
-    std::map<QString, QString> names;
-    for (Row &line : named) {
-        const QString code = line["goodno"].text();
-        auto known = names.find(code);
-        if (known == names.end()) {
-            const Value name = store.readValue("SELECT goodname FROM goods WHERE goodno = ?", {code});
-            known = names.emplace(code, name.text()).first;
-        }
-        line.set("goodname", known->second);
-    }
-    return named;
-}
 }
 
 std::optional<SalePaper> SalePaper::read(Shop &shop, const QString &tradeno) {
@@ -62,7 +48,8 @@ SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
     Store &store = shop.store;
     SalePaper paper;
     paper.sale = sale;
-    paper.lines = withGoodsNames(store, lines);
+    paper.lines = lines;
+    addGoodsFields(store, paper.lines, {"goodname"});
     paper.customer = recordOrBlank(store, "ctm", "ctmno", sale["ctmno"]);
     paper.cashier = recordOrBlank(store, "sales", "salesno", sale["salesno"]);
     paper.book = bookOf(shop, sale);
@@ -75,21 +62,12 @@ bool SalePaper::hasOwnBook() const {
     return holds(book, sale["recpno"].text(), InvoicePeriod::month(sale["tradedate"].date()));
 }
 
-QStringList SalePaper::invoiceNumbers() const {
-    const QStringList listed = sale["rem"].text().split(u'/', Qt::SkipEmptyParts);
-    const QString last = sale["recpno"].text();
-    if (last.isEmpty()) return {};
-    return listed.endsWith(last) ? listed : QStringList(last);
-}
-
 QString SalePaper::cardDigits() const {
     return sale["crdpay"].isBlank() ? QString() : keptOfCardNumber(sale["crdno"].text());
 }
 
 Decimal SalePaper::otherTenders() const {
-    Decimal sum = sale["ckpay"].number() - sale["cashpay"].number();
-    for (const char *tender : tenderFields) sum += sale[tender].number();
-    return sum;
+    return tenderedIn(sale) + sale["ckpay"].number() - sale["cashpay"].number();
 }
 
 QString nameOnInvoice(const Row &line) {
@@ -114,9 +92,4 @@ DeviceResult printPaper(const QString &name, const std::function<void()> &paper,
             if (!again(problem)) return DeviceResult::failed({});
         }
     }
-}
-
-Row blankLike(Row row) {
-    for (int i = 0; i < row.size(); ++i) row.set(i, Value());
-    return row;
 }

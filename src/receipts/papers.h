@@ -26,9 +26,8 @@ struct SalePaper {
     static SalePaper of(Shop &shop, const Row &sale, const Rows &lines);
 
     bool hasOwnBook() const; ///< false when the sale's own book is gone, and the book in use stands in
-    QStringList invoiceNumbers() const; ///< one for each page
-    QString cardDigits() const;         ///< the last four; empty when no card paid
-    Decimal otherTenders() const;       ///< all but cash
+    QString cardDigits() const;   ///< the last four; empty when no card paid
+    Decimal otherTenders() const; ///< all but cash
 };
 
 /// The name of a line's goods, or what the line says itself where there is no goods record.
@@ -41,6 +40,3 @@ using TryAgain = std::function<bool(const QString &problem)>;
 /// Prints one paper until it works or nobody wants to try again. A problem that `again` has shown to the user
 /// isn't repeated in the result.
 DeviceResult printPaper(const QString &name, const std::function<void()> &paper, const TryAgain &again);
-
-/// The same row with nothing in it, not even zeros.
-Row blankLike(Row row);

@@ -12,7 +12,6 @@
 #include <algorithm>
 
 namespace {
-constexpr int documentLines = 10; ///< on a page of the sales document
 
 struct ReceiptPrinter {
     Setting enabled, port, name, copies, small;
@@ -56,8 +55,7 @@ struct Amounts {
         SaleSums sums;
         for (const Row &line : lines)
             sums += SaleLine(line, LineGoods(shop.store.find("goods", "goodno", line["goodno"]))).sums(rules);
-        return addedTax(sums, TaxKind(paper.sale["taxmark"].integer()), paper.sale["taxrate"].number(),
-                        rules);
+        return addedTax(sums, taxKindOf(paper.sale), paper.sale["taxrate"].number(), rules);
     }
     static bool hasCharge(const Settings &settings, const Rows &lines) {
         const QString goods = specialGoods(settings, Setting::pos_service_charge_goods);
@@ -87,69 +85,60 @@ QString balances(const Settings &settings, const SalePaper &paper) {
     return text;
 }
 
-Decimal otherTenders(const Row &sale) {
-    Decimal sum;
-    for (const char *tender : {"billpay", "discount", "pcardpay", "othpay1", "othpay2", "othpay3", "debtamt"})
-        sum += sale[tender].number();
-    return sum;
-}
-
 Row receiptValues(const Shop &shop, const SalePaper &paper, const Amounts &sums) {
     const Settings &settings = shop.settings;
     const Row &sale = paper.sale, &customer = paper.customer;
-    return {{"ctradeno", sale["tradeno"]},
-            {"dtradedate", dateText(settings, sale["tradedate"].date())},
-            {"ctradetime", shop.clock.now().toString("HH:mm")},
-            {"crecpno", sale["recpno"]},
-            {"cstno", sale["stno"]},
-            {"cuseno", sale["useno"]},
-            {"cctmno", sale["ctmno"]},
-            {"cctmname", customer["ctmname"]},
-            {"ctel", customer["tel1"]},
-            {"cfax", customer["fax1"]},
-            {"cattention", customer["attention"]},
-            {"cidno", sale["idno"]},
-            {"caddresss", sale["addresss"]},
-            {"cmonthsec", sale["monthsec"]},
-            {"cremark", sale["remark"]},
-            {"cremark2", sale["remark2"]},
-            {"csendtype", sale["sendtype"]},
-            {"ccurtype", sale["curtype"]},
-            {"csalesno", sale["salesno"]},
-            {"csalesname", paper.cashier["salesname"]},
-            {"ctaxtype", taxKindName(TaxKind(sale["taxmark"].integer()))},
-            {"namount", sums.amount},
-            {"ntax", sums.tax},
-            {"ntamount", sums.total},
-            {"ntaxrate", sale["taxrate"]},
-            {"nserveamount", sums.charge},
-            {"ccapprice", capprice(sale["amount"].number() + sale["tax"].number())},
-            {"ncashpay", sale["cashpay"]},
-            {"nretcash", sale["retcash"]},
-            {"ncrdpay", sale["crdpay"]},
-            {"lccrdno", keptOfCardNumber(sale["crdno"].text())},
-            {"clastcno", paper.cardDigits()},
-            {"nbillpay", sale["billpay"]},
-            {"npcardpay", sale["pcardpay"]},
-            {"nothpay1", sale["othpay1"]},
-            {"nothpay2", sale["othpay2"]},
-            {"nothpay3", sale["othpay3"]},
-            {"ndiscount", sale["discount"]},
-            {"ndebtamt", sale["debtamt"]},
-            {"nothpay", otherTenders(sale)},
-            {"nusepoint", sale["usepoint"]},
-            {"naddpoint", sale["addpoint"]},
-            {"npointqty", customer["pointqty"]},
-            {"nctmprepay", customer["prepay"]},
-            {"cpayrem", balances(settings, paper)},
-            {"ctitle", settings.named("title")},
-            {"ccpytel", paper.phone},
-            {"ncopynum", 1},
-            {"ncount", 1},
-            {"nportno", 0},
-            {"cqtydec", settings.number(Setting::sys_qty_decimals)},
-            {"cpridec", settings.number(Setting::sys_price_decimals)},
-            {"camodec", settings.number(Setting::sys_amount_decimals)}};
+    const Row values{{"ctradeno", sale["tradeno"]},
+                     {"dtradedate", dateText(settings, sale["tradedate"].date())},
+                     {"ctradetime", shop.clock.now().toString("HH:mm")},
+                     {"crecpno", sale["recpno"]},
+                     {"cstno", sale["stno"]},
+                     {"cuseno", sale["useno"]},
+                     {"cctmno", sale["ctmno"]},
+                     {"cctmname", customer["ctmname"]},
+                     {"ctel", customer["tel1"]},
+                     {"cfax", customer["fax1"]},
+                     {"cattention", customer["attention"]},
+                     {"cidno", sale["idno"]},
+                     {"caddresss", sale["addresss"]},
+                     {"cmonthsec", sale["monthsec"]},
+                     {"cremark", sale["remark"]},
+                     {"cremark2", sale["remark2"]},
+                     {"csendtype", sale["sendtype"]},
+                     {"ccurtype", sale["curtype"]},
+                     {"csalesno", sale["salesno"]},
+                     {"csalesname", paper.cashier["salesname"]},
+                     {"ctaxtype", taxKindName(taxKindOf(sale))},
+                     {"namount", sums.amount},
+                     {"ntax", sums.tax},
+                     {"ntamount", sums.total},
+                     {"ntaxrate", sale["taxrate"]},
+                     {"nserveamount", sums.charge},
+                     {"ccapprice", capprice(sale["amount"].number() + sale["tax"].number())},
+                     {"ncashpay", sale["cashpay"]},
+                     {"nretcash", sale["retcash"]},
+                     {"ncrdpay", sale["crdpay"]},
+                     {"lccrdno", keptOfCardNumber(sale["crdno"].text())},
+                     {"clastcno", paper.cardDigits()},
+                     {"nbillpay", sale["billpay"]},
+                     {"npcardpay", sale["pcardpay"]},
+                     {"nothpay1", sale["othpay1"]},
+                     {"nothpay2", sale["othpay2"]},
+                     {"nothpay3", sale["othpay3"]},
+                     {"ndiscount", sale["discount"]},
+                     {"ndebtamt", sale["debtamt"]},
+                     {"nothpay", tenderedIn(sale) - sale["cashpay"].number() - sale["crdpay"].number()},
+                     {"nusepoint", sale["usepoint"]},
+                     {"naddpoint", sale["addpoint"]},
+                     {"npointqty", customer["pointqty"]},
+                     {"nctmprepay", customer["prepay"]},
+                     {"cpayrem", balances(settings, paper)},
+                     {"ctitle", settings.named("title")},
+                     {"ccpytel", paper.phone},
+                     {"ncopynum", 1},
+                     {"ncount", 1},
+                     {"nportno", 0}};
+    return joined(values, decimalValues(settings));
 }
 
 void addCharge(Shop &shop, Rows &lines, Decimal charge) {
@@ -164,15 +153,6 @@ void addCharge(Shop &shop, Rows &lines, Decimal charge) {
     line.set("saleprice", charge);
     line.set("gamount", charge);
     lines.push_back(line);
-}
-
-/// The rest of the last page says that nothing follows.
-void fillPages(Rows &lines) {
-    if (lines.empty() || lines.size() % documentLines == 0) return;
-    const Row blank = blankLike(lines.front());
-    lines.push_back(blank);
-    lines.back().set("goodno", "***以下空白***");
-    while (lines.size() % documentLines) lines.push_back(blank);
 }
 
 /// One receipt printer with all its copies.
@@ -206,9 +186,7 @@ Rows receiptLines(const SalePaper &paper, bool merge, int amountDecimals) {
     for (Row &line : lines)
         line.set("rem3", big5::padded(line["goodno"].text(), 20) + big5::padded(line["rem"].text(), 40) +
                              line["saleprice"].number().text(4).rightJustified(14));
-    std::ranges::stable_sort(lines, [](const Row &a, const Row &b) {
-        return big5::compareUtf8(a["rem3"].text().toStdString(), b["rem3"].text().toStdString()) < 0;
-    });
+    sortRows(lines, {"rem3"});
     Rows result;
     for (const Row &line : lines) {
         if (merge && !result.empty() && result.back()["rem3"] == line["rem3"])
@@ -219,7 +197,7 @@ Rows receiptLines(const SalePaper &paper, bool merge, int amountDecimals) {
     int number = 0;
     for (Row &line : result) {
         line.set("line_no", ++number);
-        line.set("gamount", (line["tradeqty"].number() * line["saleprice"].number()).rounded(amountDecimals));
+        line.set("gamount", lineAmount(line, amountDecimals));
     }
     return result;
 }
@@ -256,7 +234,7 @@ DeviceResult printReceipts(Shop &shop, const SalePaper &paper, const TryAgain &a
             problems << result.problem;
     };
     if (settings.on(Setting::prt_slip_format) && !paper.reprint) {
-        fillPages(lines);
+        fillLastPage(lines);
         print("銷貨單", [&] {
             printLayout(shop, {}, "銷貨單 " + values["ctradeno"].text(), "rpoutfmtgm", lines, values);
         });

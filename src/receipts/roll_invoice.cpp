@@ -10,6 +10,13 @@ QStringList rollLine(const QString &left, const QString &right) {
     return {left, QString(std::max(0, room), u' ') + right};
 }
 
+QStringList rollHead(const Row &sale, int page, int pages) {
+    return {sale["tradedate"].date().toString("yyyyMMdd ") + sale["tradetime"].text() + (page ? " 機:" : ""),
+            "統編:" + big5::padded(sale["idno"].text().trimmed(), 8) +
+                " 人員:" + big5::fit(sale["salesno"].text(), 5),
+            "序:" + big5::padded(sale["tradeno"].text(), 10) + QString(" 頁:%1/%2").arg(page + 1).arg(pages)};
+}
+
 namespace {
 QString dollars(Decimal amount) { return '$' + amount.text(0); }
 
@@ -21,7 +28,7 @@ public:
         , m_paper(paper)
         , m_sale(paper.sale)
         , m_rules(SaleRules::from(shop.settings))
-        , m_kind(TaxKind(paper.sale["taxmark"].integer()))
+        , m_kind(taxKindOf(paper.sale))
         , m_plan(shop.settings, InvoiceOutput::Roll, m_kind, int(paper.lines.size())) {}
 
     std::vector<QStringList> make() {
@@ -40,14 +47,9 @@ private:
     Decimal stored(const char *field) const { return m_sale[field].number(); }
 
     QStringList head(int page) const {
-        QStringList lines{m_sale["tradedate"].date().toString("yyyyMMdd ") + m_sale["tradetime"].text() +
-                              (page ? " 機:" : ""),
-                          "統編:" + big5::padded(m_sale["idno"].text(), 8) +
-                              " 人員:" + big5::fit(m_sale["salesno"].text(), 5)};
+        QStringList lines = rollHead(m_sale, page, m_plan.pages());
         if (page == 0 && m_settings.on(Setting::inv_two_part_ctm_name))
-            lines << m_paper.customer["ctmname"].text();
-        lines << "序:" + big5::padded(m_sale["tradeno"].text(), 10) +
-                     QString(" 頁:%1/%2").arg(page + 1).arg(m_plan.pages());
+            lines.insert(2, m_paper.customer["ctmname"].text());
         if (const QString card = m_paper.cardDigits(); !card.isEmpty()) lines << "卡號末四碼:" + card;
         return lines;
     }

@@ -1,5 +1,4 @@
 #include "reports/day_summary.h"
-#include "base/big5.h"
 #include "framework/forms/criteria.h"
 #include "store/rows.h"
 #include "trade/sale.h"
@@ -47,9 +46,7 @@ Rows kindsOf(Store &store, const Condition &sales, const QString &decimals) {
 
 DaySummary daySummary(const Shop &shop, QDate day, const std::optional<QString> &shift) {
     Condition sales{"o.tradedate = ? AND o.outmark = 0", {day}};
-    if (shift)
-        sales = sales &&
-                Condition{"o.schno = ?", {big5::fit(*shift, schema::table("outp")->field("schno")->width)}};
+    if (shift) sales = sales && Condition{"o.schno = ?", {keptOfShift(*shift)}};
     const QString decimals = QString::number(shop.settings.number(Setting::sys_amount_decimals));
     Rows kinds;
     Row totals;

@@ -51,7 +51,7 @@ Rows movements(const Desk &desk, const Row &chosen, const Going &going) {
             row.set("tradeqty", quantity);
             if (source.sign < 0) row.set("ctmname", line["remark"]);
         };
-        const auto part = [&](double share) { return going((done + share) / 3); };
+        const Going part = stretch(going, done / 3.0, (done + 1) / 3.0);
         if (!readInSlices(desk.shop.store, source.slices, source.select, {chosen["lcgoodno"]}, add, part))
             return {};
         ++done;

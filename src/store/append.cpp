@@ -61,7 +61,7 @@ bool append(const Row &source, Store &store, const schema::Table &table, const M
         try {
             row.set(place, valueFor(field, source.at(at)));
         } catch (const TableFileError &error) {
-            mend(field.name, QString::fromUtf8(error.what()).section(" 的", 1),
+            mend(field.name, error.text().section(" 的", 1),
                  field.type == schema::Type::Date ? "日期留白" : "改為 0");
         }
     }

@@ -1,6 +1,7 @@
 #include "store/data_folder.h"
 #include "base/stopped.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "store/functions.h"
 #include "store/store.h"
 #include <QDir>
@@ -35,9 +36,7 @@ QStringList filesIn(const QString &folder) {
     return names;
 }
 
-[[noreturn]] void fail(const QString &path, const QString &reason) {
-    throw std::runtime_error((path + ": " + reason).toStdString());
-}
+[[noreturn]] void fail(const QString &path, const QString &reason) { throw TextError(path + ": " + reason); }
 
 /// A database file, opened without touching its content.
 class Database {

@@ -1,6 +1,7 @@
 #include "store/import_file.h"
 #include "base/big5.h"
 #include "base/csv.h"
+#include "base/dates.h"
 #include "base/text.h"
 #include "store/sheet.h"
 #include "store/store.h"
@@ -81,7 +82,8 @@ std::optional<QDate> dateIn(const QString &cell) {
     if (empty.match(cell).hasMatch()) return QDate();
     const auto found = form.match(cell);
     const int year = found.captured(1).toInt();
-    const QDate day(year < 300 ? year + 1911 : year, found.captured(2).toInt(), found.captured(3).toInt());
+    const QDate day(year < 300 ? year + yearsBeforeRepublic : year, found.captured(2).toInt(),
+                    found.captured(3).toInt());
     return year > 31 && day.isValid() && day.year() >= 1800 ? std::optional(day) : std::nullopt;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/going.h"
+#include "base/text_error.h"
 #include "schema/schema.h"
 #include "store/row.h"
 #include <QStringList>
@@ -8,10 +9,9 @@
 // Reading the text files and spreadsheets that users import.
 
 /// What is wrong with a file from outside, in words for the user.
-class ImportError : public std::runtime_error {
+class ImportError : public TextError {
 public:
-    explicit ImportError(const QString &text) : std::runtime_error(text.toStdString()) {}
-    QString text() const { return QString::fromUtf8(what()); }
+    using TextError::TextError;
 };
 
 /// How a file from outside is divided into cells.

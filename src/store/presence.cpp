@@ -1,5 +1,6 @@
 #include "store/presence.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "store/store.h"
 #include <QDir>
 #include <QScopeGuard>
@@ -36,7 +37,7 @@ bool lock(int file, short kind) {
     return fcntl(file, F_OFD_SETLK, &range) == 0;
 }
 
-[[noreturn]] void stop(const QString &words) { throw std::runtime_error(words.toStdString()); }
+[[noreturn]] void stop(const QString &words) { throw TextError(words); }
 }
 
 Presence::Presence(const QString &dataFolder)

@@ -32,11 +32,16 @@ int compare(const Value &a, const Value &b) {
     const auto [x, y] = std::ranges::mismatch(first, second);
     if (x == first.end() || y == second.end()) return int(first.size() - second.size());
     if (x->unicode() < 128 && y->unicode() < 128) return x->unicode() - y->unicode();
-    return big5::compareUtf8(first.toStdString(), second.toStdString());
+    return big5::compare(first, second);
 }
 }
 
 Row blankRow(Names names) { return Row(std::make_shared<const Columns>(std::move(names))); }
+
+Row blankLike(Row row) {
+    for (int i = 0; i < row.size(); ++i) row.set(i, Value());
+    return row;
+}
 
 Row joined(const Row &first, const Row &second) {
     Names names = namesOf(first);

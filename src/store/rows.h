@@ -8,6 +8,8 @@ using Names = std::vector<std::string>;
 
 /// A row with these fields, all blank. Copy it for each new row: the copies share their names.
 Row blankRow(Names names);
+/// A row with the fields of this one and nothing in them, not even zeros.
+Row blankLike(Row row);
 /// Both rows as one; where both have a name, the first one counts.
 Row joined(const Row &first, const Row &second);
 /// Gives every row these further fields, blank. The rows must have the same columns.

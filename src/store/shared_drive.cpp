@@ -1,11 +1,11 @@
 #include "store/shared_drive.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include <QFile>
 #include <QFileInfo>
 #include <fcntl.h>
 #include <mutex>
 #include <sqlite3.h>
-#include <stdexcept>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 
@@ -55,5 +55,5 @@ QString Drive::fault() const {
 
 void requireFitDrive(const QString &folder) {
     if (const QString fault = Drive::of(folder).fault(); !fault.isEmpty())
-        throw std::runtime_error((fault + '\n' + folder).toStdString());
+        throw TextError(fault + '\n' + folder);
 }

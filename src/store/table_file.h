@@ -1,13 +1,14 @@
 #pragma once
+#include "base/text_error.h"
 #include "store/store.h"
 #include <QFile>
 
 // Table files: the .DBF files in which data come from, and go to, other programs.
 
 /// What is wrong with a table file, in words for its user.
-class TableFileError : public std::runtime_error {
+class TableFileError : public TextError {
 public:
-    explicit TableFileError(const QString &text) : std::runtime_error(text.toStdString()) {}
+    using TextError::TextError;
 };
 
 /// Something wrong in a table file, and what was taken in its place.

@@ -70,7 +70,7 @@ void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     // Discounts keep their tax class, except those of a zero-rated sale, whose stored lines no longer show
     // it.
     const Row header = shop.store.find("outp", "tradeno", number);
-    const bool zeroRated = header && TaxKind(header["taxmark"].integer()) == TaxKind::Zero;
+    const bool zeroRated = header && taxKindOf(header) == TaxKind::Zero;
     for (SaleLine &line : lines) {
         line.set("pgpoint", Decimal()); // a return gives no points back
         if (zeroRated || line.price() >= 0)

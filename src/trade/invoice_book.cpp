@@ -1,4 +1,5 @@
 #include "trade/invoice_book.h"
+#include "base/dates.h"
 #include "core/numbers.h"
 #include "trade/invoice_use.h"
 #include <QRegularExpression>
@@ -55,11 +56,7 @@ InvoicePeriod InvoicePeriod::of(QDate day) {
 }
 
 InvoicePeriod InvoicePeriod::of(const QString &firstMonth, const QString &lastMonth) {
-    const auto firstDay = [](const QString &month) {
-        const int number = month.toInt();
-        return number > 100 ? QDate(number / 100 + 1911, number % 100, 1) : QDate();
-    };
-    return {firstDay(firstMonth), firstDay(lastMonth).addMonths(1).addDays(-1)};
+    return {monthOf(firstMonth), monthOf(lastMonth).addMonths(1).addDays(-1)};
 }
 
 InvoicePeriod InvoicePeriod::ofBook(const Row &book) {
@@ -69,7 +66,7 @@ InvoicePeriod InvoicePeriod::ofBook(const Row &book) {
 }
 
 QString InvoicePeriod::month(QDate day) {
-    return QString::number(day.year() - 1911) + QString::number(day.month()).rightJustified(2, u'0');
+    return QString::number(republicYear(day)) + QString::number(day.month()).rightJustified(2, u'0');
 }
 
 /// One of the two ranges of a book.

@@ -1,11 +1,15 @@
 #include "trade/invoice_plan.h"
 
+bool printsProofs(const Settings &settings) {
+    return settings.on(Setting::einv_enabled) && settings.on(Setting::einv_print_format);
+}
+
 InvoiceOutput invoiceOutput(const Settings &settings, bool wanted) {
     const bool eInvoice = settings.on(Setting::einv_enabled),
                form = settings.on(Setting::inv_printer_three_part),
                roll = settings.on(Setting::inv_printer_two_part);
     if (!wanted || !(eInvoice || form || roll)) return InvoiceOutput::None;
-    if (eInvoice && settings.on(Setting::einv_print_format)) return InvoiceOutput::Proof;
+    if (printsProofs(settings)) return InvoiceOutput::Proof;
     return form ? InvoiceOutput::Form : roll ? InvoiceOutput::Roll : InvoiceOutput::NotSetUp;
 }
 

@@ -12,6 +12,8 @@ enum class InvoiceOutput {
 };
 /// `wanted`: the cashier's choice between 要印 and 不印.
 InvoiceOutput invoiceOutput(const Settings &settings, bool wanted);
+/// Whether the shop's invoices come out as the proofs of e-invoices.
+bool printsProofs(const Settings &settings);
 
 /// The seller's AES key, 16 bytes, under which e-invoices are printed. Empty when it isn't set, or not whole.
 QByteArray proofKey(const Settings &settings);

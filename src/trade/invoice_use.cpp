@@ -1,4 +1,5 @@
 #include "trade/invoice_use.h"
+#include "base/digits.h"
 #include "store/slices.h"
 #include <algorithm>
 
@@ -7,7 +8,6 @@ constexpr int trackSize = 2, digitCount = 8;
 constexpr qint64 highestNumber = 99'999'999;
 constexpr qint64 mostPages = 999; ///< of one invoice
 
-bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
 bool isLetter(QChar c) { return (c >= u'A' && c <= u'Z') || (c >= u'a' && c <= u'z'); }
 
 /// Hands over the track and the number of every invoice number in a text: two letters and eight digits.

@@ -4,10 +4,6 @@
 #include "store/slices.h"
 
 namespace {
-/// Reports the progress of one step as the stretch from `begin` to `end` of some longer work.
-Going stretch(const Going &going, double begin, double end) {
-    return [=](double part) { return !going || going(begin + part * (end - begin)); };
-}
 
 /// What movementOf() reads of a header h and its line l.
 const char *fieldsOf(Document document) {

@@ -68,8 +68,6 @@ void stampPayment(Shop &shop, Sale &sale) {
     const QDateTime now = shop.clock.now();
     sale.set("tradedate", businessDay(shop.settings, now));
     sale.set("tradetime", now.toString("HH:mm"));
-    Decimal cash = sale["tamount"].number() - sale["prepay"].number();
-    for (const char *field : tenderFields)
-        if (field != tenderFields[size_t(Tender::Cash)]) cash -= sale[field].number();
-    sale.set("muamt", cash);
+    const Decimal otherwise = sale["prepay"].number() + sale.tendered() - sale.tender(Tender::Cash);
+    sale.set("muamt", sale.total() - otherwise);
 }

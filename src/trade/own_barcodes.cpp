@@ -1,10 +1,9 @@
 #include "trade/own_barcodes.h"
+#include "base/digits.h"
 #include "core/messages.h"
 #include "store/store.h"
 
-static bool isBase(const QString &text) {
-    return text.size() == 12 && std::ranges::all_of(text, [](QChar c) { return c >= u'0' && c <= u'9'; });
-}
+static bool isBase(const QString &text) { return text.size() == 12 && areDigits(text); }
 
 QChar eanCheckDigit(QStringView digits) {
     int sum = 0, weight = 3;

@@ -5,25 +5,21 @@
 #include "trade/purchase_line.h"
 #include "trade/sale.h"
 #include "trade/stock.h"
+#include "trade/tax.h"
 
 namespace {
-TaxKind taxKindOf(const Row &header) { return TaxKind(header["taxmark"].integer()); }
-
-Decimal withoutTax(Decimal gross, const Row &header, int decimals) {
-    return Decimal::ratio(gross, 100, taxRateOf(header) + 100, decimals);
-}
 
 /// Each line gets its own tax, and the first one with an amount what their rounding has left over.
 void shareTax(const Settings &settings, Row &header, Rows &lines) {
-    const int decimals = settings.number(Setting::sys_amount_decimals);
-    const bool added = taxKindOf(header) == TaxKind::Added, included = taxKindOf(header) == TaxKind::Included;
+    const SaleRules rules = SaleRules::from(settings);
+    const TaxKind kind = taxKindOf(header);
     const Decimal rate = taxRateOf(header), total = header["tamount"].number();
-    header.set("tax2", included ? total - withoutTax(total, header, decimals) : Decimal());
+    header.set("tax2",
+               kind == TaxKind::Included ? containedTax(total, rate, rules.amountDecimals) : Decimal());
 
-    Decimal rest = header[added ? "tax" : "tax2"].number();
+    Decimal rest = header[kind == TaxKind::Added ? "tax" : "tax2"].number();
     for (Row &line : lines) {
-        const Decimal amount = added || included ? lineAmount(settings, line) : Decimal();
-        line.set("taxamt", Decimal::ratio(amount, rate, included ? rate + 100 : Decimal(100), decimals));
+        line.set("taxamt", taxOfLine(lineAmount(settings, line), kind, rate, rules));
         line.set("taxrate", rate);
         rest -= line["taxamt"].number();
     }
@@ -118,8 +114,9 @@ private:
 
     Decimal netValue(const Row &header, const Row &line) const {
         const Decimal quantity = line["tradeqty"].number(), price = line["saleprice"].number();
-        return taxKindOf(header) == TaxKind::Included ? withoutTax(quantity * price, header, m_decimals)
-                                                      : worth(quantity, price);
+        return taxKindOf(header) == TaxKind::Included
+                   ? withoutTax(quantity * price, taxRateOf(header), m_decimals)
+                   : worth(quantity, price);
     }
 
     Shop &m_shop;
@@ -170,15 +167,6 @@ void takeSupplier(const Shop &shop, Row &header) {
                billingMonth(day, int(supplier["debtday"].integer()), usesRepublicYears(shop.settings)));
 }
 
-Decimal taxRateOf(const Row &header) {
-    return header["taxrate"].isBlank() ? Decimal(5) : header["taxrate"].number();
-}
-
-Decimal lineAmount(const Settings &settings, const Row &line) {
-    return Decimal::ratio(line["tradeqty"].number(), line["saleprice"].number(), 1,
-                          settings.number(Setting::sys_amount_decimals));
-}
-
 Decimal subtotalOf(const Settings &settings, const Rows &lines) {
     Decimal sum;
     for (const Row &line : lines) sum += lineAmount(settings, line);
@@ -198,7 +186,7 @@ void totalPurchase(const Settings &settings, Row &header, const Rows &lines) {
 void takeTaxOutOfPrices(const Settings &settings, Row &header, Rows &lines) {
     const Decimal total = subtotalOf(settings, lines);
     for (Row &line : lines)
-        line.set("saleprice", withoutTax(line["saleprice"].number(), header,
+        line.set("saleprice", withoutTax(line["saleprice"].number(), taxRateOf(header),
                                          settings.number(Setting::sys_price_decimals)));
     const Decimal subtotal = subtotalOf(settings, lines);
     header.set("amount", subtotal);

@@ -11,9 +11,6 @@ void startPurchase(const Shop &shop, Row &header);
 /// Terms of payment from the header's supplier; also address and billing month, where they are still blank.
 void takeSupplier(const Shop &shop, Row &header);
 
-/// The purchase's tax rate in percent: the header's, or else 5.
-Decimal taxRateOf(const Row &header);
-Decimal lineAmount(const Settings &settings, const Row &line);
 Decimal subtotalOf(const Settings &settings, const Rows &lines);
 /// Subtotal, tax and total of the header. Where the shop types the tax, one that isn't 0 stays.
 void totalPurchase(const Settings &settings, Row &header, const Rows &lines);

@@ -1,7 +1,7 @@
 #include "trade/purchase_line.h"
+#include "trade/weight.h"
 
 namespace {
-constexpr int taelsInCatty = 16;
 
 /// Stock units in one unit of the line's goods.
 Decimal factorOf(Store &store, const Row &line) {

@@ -24,7 +24,6 @@ QString soldLines(const QString &condition) {
 }
 
 Rows whatIsLeft(const Settings &settings, Rows lines) {
-    const int decimals = settings.number(Setting::sys_amount_decimals);
     sortRows(lines, {"-tradedate", "tradeno", "id"});
     // What was returned of each sale and goods, and is not yet assigned to a line.
     std::map<std::pair<QString, QString>, Decimal> returned;
@@ -36,7 +35,7 @@ Rows whatIsLeft(const Settings &settings, Rows lines) {
         const Decimal used = std::min(open, sold);
         open -= used;
         line.set("tradeqty2", sold - used);
-        const Decimal amount = Decimal::ratio(sold, line["saleprice"].number(), 1, decimals);
+        const Decimal amount = lineAmount(settings, line);
         line.set("bdiscount", Decimal(Decimal::ratio(amount, line["discount"].number(), total).whole()));
     }
     std::erase_if(lines, [](const Row &line) { return line["tradeqty2"].number() <= 0; });
@@ -93,8 +92,7 @@ Row lineOfReturn(const Shop &shop, const Row &sold, Decimal left, Decimal quanti
     line.set("saleprice", price);
     line.set("saleprice2", price);
     line.set("discrate", 100);
-    line.set("gamount",
-             -Decimal::ratio(quantity, price, 1, shop.settings.number(Setting::sys_amount_decimals)));
+    line.set("gamount", lineAmount(shop.settings, line));
     return line;
 }
 
@@ -117,7 +115,7 @@ QString storeReturn(Shop &shop, const Row &sale, Row header, Rows lines) {
 
 /// Exempt and zero-rated goods paid tax only where the sale was taxed on its whole amount.
 bool paidAddedTax(const Row &sale, const Row &line, const SaleRules &rules) {
-    if (TaxKind(sale["taxmark"].integer()) != TaxKind::Added || sale["tax"].isBlank()) return false;
+    if (taxKindOf(sale) != TaxKind::Added || sale["tax"].isBlank()) return false;
     const Decimal onAll = taxOfLine(sale["amount"].number(), TaxKind::Added, sale["taxrate"].number(), rules);
     return line["dtype"].isBlank() || sale["tax"].number() == onAll;
 }

@@ -1,6 +1,8 @@
 #include "trade/sale.h"
+#include "base/big5.h"
 #include "core/messages.h"
 #include "core/settings.h"
+#include "schema/schema.h"
 #include "trade/tax.h"
 #include <algorithm>
 
@@ -18,6 +20,12 @@ QString taxKindName(TaxKind kind) {
     return kind == TaxKind::Added ? "三聯" : kind == TaxKind::Included ? "二聯" : "零稅";
 }
 
+Decimal tenderedIn(const Row &header) {
+    Decimal sum;
+    for (const char *field : tenderFields) sum += header[field].number();
+    return sum;
+}
+
 QString ownTenderName(const Settings &settings, int number) {
     constexpr std::array names{Setting::pos_other_pay1_name, Setting::pos_other_pay2_name,
                                Setting::pos_other_pay3_name};
@@ -27,6 +35,10 @@ QString ownTenderName(const Settings &settings, int number) {
 
 QString keptOfCardNumber(QString number) {
     return number.removeIf([](QChar sign) { return !sign.isLetterOrNumber(); }).right(4);
+}
+
+QString keptOfShift(const QString &name) {
+    return big5::fit(name, schema::tableNamed("outp").field("schno")->width);
 }
 
 Sale::Sale(Row header, Row blankLine, SaleRules rules)
@@ -56,11 +68,7 @@ void Sale::set(std::string_view field, Value value) {
     emit headerChanged();
 }
 
-Decimal Sale::tendered() const {
-    Decimal sum;
-    for (const char *field : tenderFields) sum += m_header[field].number();
-    return sum;
-}
+Decimal Sale::tendered() const { return tenderedIn(m_header); }
 
 int Sale::lineWithNumber(int number) const {
     const auto found = std::ranges::find(m_lines, number, &SaleLine::number);
@@ -174,11 +182,6 @@ SaleSums Sale::sumsWith(const SaleLine &line, const SaleSums &replaced) const {
 }
 
 void Sale::addUp() {
-    const Decimal tax = addedTax(m_sums, taxKind(), taxRate(), m_rules);
-    m_header.set("amount", m_sums.amount);
-    m_header.set("taxamount", m_rules.taxPerItem ? m_sums.taxable : m_sums.amount);
-    m_header.set("taxamount0", m_rules.taxPerItem ? m_sums.zeroRated : Decimal());
-    m_header.set("tax", tax);
-    m_header.set("tamount", m_sums.amount + tax);
+    setTotals(m_header, m_sums, m_rules);
     m_dirty = true;
 }

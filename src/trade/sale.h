@@ -1,6 +1,7 @@
 #pragma once
 #include "trade/sale_line.h"
 #include <QObject>
+#include <QStringList>
 #include <array>
 #include <functional>
 
@@ -11,6 +12,8 @@ enum class TaxKind {
     Zero = 3      ///< 零稅
 };
 
+/// Of the header of a sale or a purchase.
+inline TaxKind taxKindOf(const Row &header) { return TaxKind(header["taxmark"].integer()); }
 QString taxKindName(TaxKind kind);
 
 /// The ways to pay. Each amount has its own field of the header.
@@ -18,10 +21,16 @@ enum class Tender { Cash, Discount, Voucher, PrepaidCard, Card, Account, Other1,
 constexpr std::array tenderFields{"cashpay", "discount", "billpay", "pcardpay", "crdpay",
                                   "debtamt", "othpay1",  "othpay2", "othpay3"};
 
+/// All tenders of a sale together, change not taken off.
+Decimal tenderedIn(const Row &header);
 /// What the shop calls its other tender 1, 2 or 3; empty when it has given it no name.
 QString ownTenderName(const Settings &settings, int number);
 /// All that may be stored of a card's number: its last four digits.
 QString keptOfCardNumber(QString number);
+/// The kinds of credit card, which `cardtype` counts from 1.
+inline const QStringList cardKinds{"VISA", "MASTER", "JCB", "大萊", "其它"};
+/// As much of a shift's name as a sale has room for.
+QString keptOfShift(const QString &name);
 
 /// What the customer's displays show after a change of the lines.
 struct SaleNews {
@@ -53,7 +62,7 @@ public:
     void set(std::string_view field, Value value);
 
     QString customer() const { return m_header["ctmno"].text(); }
-    TaxKind taxKind() const { return TaxKind(m_header["taxmark"].integer()); }
+    TaxKind taxKind() const { return taxKindOf(m_header); }
     void setTaxKind(TaxKind kind) { set("taxmark", int(kind)); }
     Decimal taxRate() const { return m_header["taxrate"].number(); } ///< percent
     /// The invoice of a tax-included sale lists net amount and tax.

@@ -37,9 +37,15 @@ LineGoods::LineGoods(const Row &goods) {
     if (!goods["pqty"].isBlank()) stockUnits = goods["pqty"].number();
 }
 
-Decimal SaleLine::amount(const SaleRules &rules) const {
-    return Decimal::ratio(quantity(), price(), 1, rules.amountDecimals);
+Decimal lineAmount(const Row &line, int decimals) {
+    return Decimal::ratio(line["tradeqty"].number(), line["saleprice"].number(), 1, decimals);
 }
+
+Decimal lineAmount(const Settings &settings, const Row &line) {
+    return lineAmount(line, settings.number(Setting::sys_amount_decimals));
+}
+
+Decimal SaleLine::amount(const SaleRules &rules) const { return lineAmount(m_row, rules.amountDecimals); }
 
 bool SaleLine::hasOwnClass(const SaleRules &rules) const {
     return rules.eInvoice && price() < 0 && !m_row["dtype"].isBlank();

@@ -48,6 +48,10 @@ inline const QString taxable = QStringLiteral("TX"), exempt = QStringLiteral("TN
                      zeroRated = QStringLiteral("TZ");
 }
 
+/// Quantity times unit price of a line of a sale or a purchase, rounded to so many decimals or to the shop's.
+Decimal lineAmount(const Row &line, int decimals);
+Decimal lineAmount(const Settings &settings, const Row &line);
+
 /// One line of a sale: a whole row of opitem under readable names, and its goods.
 class SaleLine {
 public:

@@ -3,6 +3,7 @@
 #include "core/format.h"
 #include "trade/currency.h"
 #include "trade/discounts.h"
+#include "trade/invoice_plan.h"
 #include "trade/stock.h"
 #include "trade/tax.h"
 
@@ -41,8 +42,7 @@ void fillLine(Shop &shop, const Row &header, SaleLine &line, const SaleRules &ru
     const Decimal listPrice = goods ? goods["listprice"].number() : line.price();
     line.set("saleprice2", listPrice);
     line.set("discrate", percent(line.price(), listPrice));
-    if (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_print_format))
-        line.set("goodname2", line.name());
+    if (printsProofs(settings)) line.set("goodname2", line.name());
 }
 
 /// `net`: what the sale brings without its tax.
@@ -94,9 +94,7 @@ QStringList discountGoods(const Settings &settings) {
 
 void settle(Row &header, const SaleRules &rules) {
     const Decimal total = header["tamount"].number(), change = header["retcash"].number();
-    Decimal tendered = header["prepay"].number();
-    for (const char *field : tenderFields) tendered += header[field].number();
-    const Decimal missing = total + change - tendered;
+    const Decimal missing = total + change - header["prepay"].number() - tenderedIn(header);
     if (missing > 0) header.set("cashpay", header["cashpay"].number() + missing);
     header.set("moneypay", total - header["debtamt"].number() - header["discount"].number());
     header.set("remark",

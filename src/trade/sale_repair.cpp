@@ -10,8 +10,7 @@ void requireUnchanged(Store &store, const Row &loaded) {
 }
 
 void requireBalance(const Row &sale, Decimal allowanceAgain) {
-    Decimal total = -sale["retcash"].number();
-    for (const char *field : tenderFields) total += sale[field].number();
+    const Decimal total = tenderedIn(sale) - sale["retcash"].number();
     const Decimal paid = total - sale["discount"].number() - sale["debtamt"].number();
     if (paid != sale["moneypay"].number()) throw Refusal("S 付款金額與沖帳金額不符，請檢查");
     if (total != sale["tamount"].number()) throw Refusal("S 付款金額與銷貨總額不符，請檢查");
@@ -48,7 +47,7 @@ void deleteSale(Shop &shop, const Row &loaded) {
 void addInvoiceLine(Shop &shop, const Row &loaded, const Row &shown, const QString &goods) {
     const SaleRules rules = SaleRules::from(shop.settings);
     const Decimal amount = loaded["amount"].number(), rate = loaded["taxrate"].number();
-    const TaxKind kind = TaxKind(shown["taxmark"].integer());
+    const TaxKind kind = taxKindOf(shown);
     const bool showsNet = kind == TaxKind::Included && !shown["idno"].isBlank();
 
     Row line = shop.store.blank("opitem");
@@ -59,7 +58,7 @@ void addInvoiceLine(Shop &shop, const Row &loaded, const Row &shown, const QStri
     line.set("saleprice", amount);
     line.set("gamount", amount);
     line.set("discrate", 100);
-    line.set("tax2price", showsNet ? Decimal::ratio(amount, 100, 100 + rate, rules.priceDecimals) : amount);
+    line.set("tax2price", showsNet ? withoutTax(amount, rate, rules.priceDecimals) : amount);
     line.set("taxamt", taxOfLine(amount.rounded(rules.amountDecimals), kind, rate, rules));
     shop.store.write([&] {
         requireUnchanged(shop.store, loaded);

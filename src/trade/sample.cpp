@@ -1,5 +1,6 @@
 #include "trade/sample.h"
 #include "base/csv.h"
+#include "base/text_error.h"
 #include "trade/sample_history.h"
 #include "trade/sample_stock.h"
 #include <QFile>
@@ -11,8 +12,7 @@ constexpr const char *tables[] = {"company", "stock", "sales",   "possch",  "sup
 
 QList<QStringList> rowsOf(const QString &name) {
     QFile file(QString(":/sample/%1.csv").arg(name));
-    if (!file.open(QIODevice::ReadOnly))
-        throw std::runtime_error("找不到範例檔 " + file.fileName().toStdString());
+    if (!file.open(QIODevice::ReadOnly)) throw TextError("找不到範例檔 " + file.fileName());
     return csv::rows(file.readAll());
 }
 

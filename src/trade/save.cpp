@@ -9,8 +9,8 @@
 
 namespace {
 InvoicePlan planOf(const Settings &settings, const SaleRecord &record, bool invoiceWanted) {
-    return InvoicePlan(settings, invoiceOutput(settings, invoiceWanted),
-                       TaxKind(record.header["taxmark"].integer()), int(record.lines.size()));
+    return InvoicePlan(settings, invoiceOutput(settings, invoiceWanted), taxKindOf(record.header),
+                       int(record.lines.size()));
 }
 
 /// All that speaks against storing this record, besides the numbers that are left in the invoice book.

@@ -1,12 +1,11 @@
 #include "trade/serials.h"
+#include "base/digits.h"
 
 namespace {
 constexpr int mostSerials = 100'000;
 
-bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
-
 void requireDigits(const QString &running) {
-    if (running.isEmpty() || !std::ranges::all_of(running, isDigit))
+    if (running.isEmpty() || !areDigits(running))
         throw Refusal(QString("S 尾碼%1碼不為數字,請檢查").arg(running.size()));
 }
 

@@ -1,8 +1,8 @@
 #include "trade/supplier_statement.h"
 #include "base/dates.h"
 #include "trade/currency.h"
-#include "trade/purchase.h"
 #include "trade/sale.h"
+#include "trade/tax.h"
 #include <set>
 
 SupplierStatement supplierStatement(const Shop &shop, const QString &supplier, QDate month) {
@@ -20,9 +20,9 @@ SupplierStatement supplierStatement(const Shop &shop, const QString &supplier, Q
         statement.unpaid += atHome(total - paid);
         if (total != paid) statement.rows.push_back(purchase);
         if (!counted.emplace(purchase["tradeno"].text(), purchase["clsmark"].text()).second) continue;
-        const bool included = TaxKind(purchase["taxmark"].integer()) == TaxKind::Included;
+        const bool included = taxKindOf(purchase) == TaxKind::Included;
         const Decimal net =
-            included ? Decimal::ratio(total, 100, taxRateOf(purchase) + 100, 0) : purchase["amount"].number();
+            included ? withoutTax(total, taxRateOf(purchase), 0) : purchase["amount"].number();
         const Decimal tax = included ? total - net : purchase["tax"].number();
         const bool returned = purchase["clsmark"].text() == "a";
         statement.amount += atHome(returned ? -net : net);

@@ -1,14 +1,31 @@
 #include "trade/tax.h"
 #include <algorithm>
 
+Decimal taxRateOf(const Row &header) {
+    return header["taxrate"].isBlank() ? Decimal(5) : header["taxrate"].number();
+}
+
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules) {
     if (kind != TaxKind::Added) return {};
     const Decimal base = rules.taxPerItem || rules.eInvoice ? sums.taxable : sums.amount;
     return Decimal::ratio(base, rate, 100, rules.amountDecimals);
 }
 
+void setTotals(Row &header, const SaleSums &sums, const SaleRules &rules) {
+    const Decimal tax = addedTax(sums, taxKindOf(header), header["taxrate"].number(), rules);
+    header.set("amount", sums.amount);
+    header.set("tax", tax);
+    header.set("tamount", sums.amount + tax);
+    header.set("taxamount", rules.taxPerItem ? sums.taxable : sums.amount);
+    header.set("taxamount0", rules.taxPerItem ? sums.zeroRated : Decimal());
+}
+
+Decimal withoutTax(Decimal gross, Decimal rate, int decimals) {
+    return Decimal::ratio(gross, 100, 100 + rate, decimals);
+}
+
 Decimal containedTax(Decimal gross, Decimal rate, int decimals) {
-    return gross - Decimal::ratio(gross, 100, 100 + rate, decimals);
+    return gross - withoutTax(gross, rate, decimals);
 }
 
 Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules) {
@@ -22,14 +39,12 @@ struct Calculation {
     Row &header;
     std::vector<SaleLine> &lines;
     const SaleRules &rules;
-    TaxKind kind = TaxKind(header["taxmark"].integer());
+    TaxKind kind = taxKindOf(header);
     Decimal rate = header["taxrate"].number();
     bool business = !header["idno"].isBlank(); ///< the buyer has a business number
     SaleSums sums = {};
 
-    Decimal netPrice(Decimal gross) const {
-        return Decimal::ratio(gross, 100, 100 + rate, rules.netPriceDecimals);
-    }
+    Decimal netPrice(Decimal gross) const { return withoutTax(gross, rate, rules.netPriceDecimals); }
     Decimal contained(Decimal gross) const { return containedTax(gross, rate, rules.amountDecimals); }
 
     Decimal lineTax(Decimal amount) const { return taxOfLine(amount, kind, rate, rules); }
@@ -109,12 +124,8 @@ StoredTax storeTax(Row &header, std::vector<SaleLine> &lines, const SaleRules &r
     sale.taxLines(documentTax);
     if (rules.taxPerItem || rules.eInvoice) sale.classifyLines();
 
-    header.set("amount", sums.amount);
-    header.set("tax", tax);
-    header.set("tamount", sums.amount + tax);
+    setTotals(header, sums, rules);
     header.set("tax2", sale.kind == TaxKind::Included ? sale.contained(sums.amount) : Decimal());
-    header.set("taxamount", rules.taxPerItem ? sums.taxable : sums.amount);
-    header.set("taxamount0", rules.taxPerItem ? sums.zeroRated : Decimal());
 
     StoredTax result;
     result.net = sums.amount - (sale.kind == TaxKind::Included ? documentTax : Decimal());

@@ -3,8 +3,15 @@
 
 // The tax of a sale and of its lines.
 
+/// The header's tax rate in percent, or 5 where it has none.
+Decimal taxRateOf(const Row &header);
+
 /// The tax that comes on top of the lines: nothing unless the kind is Added.
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules);
+/// Writes amount, added tax, total and taxable amounts into the header of a sale whose lines have these sums.
+void setTotals(Row &header, const SaleSums &sums, const SaleRules &rules);
+/// The net part of a tax-included amount.
+Decimal withoutTax(Decimal gross, Decimal rate, int decimals);
 /// What is left of a tax-included amount when its net part, rounded to so many decimals, is taken off.
 Decimal containedTax(Decimal gross, Decimal rate, int decimals);
 /// The tax on top of the amount of a line, or inside it.

@@ -1,6 +1,8 @@
 #include "trade/tax_files.h"
 #include "base/paths.h"
+#include "base/text_error.h"
 #include "base/whole_file.h"
+#include "trade/tax.h"
 #include <QRegularExpression>
 #include <algorithm>
 #include <array>
@@ -54,9 +56,6 @@ QString buyerOf(const Row &sale) {
     return sale["idno"].isBlank() ? consumer
                                   : checked(sale["idno"].text().remove(u' '), ".{8,10}", "客戶統編");
 }
-Decimal taxRateOf(const Row &sale) {
-    return sale["taxrate"].isBlank() ? Decimal(5) : sale["taxrate"].number();
-}
 
 QString party(const char *role, const QString &identifier, const QString &name, const QString &address = {},
               const QString &telephone = {}) {
@@ -109,7 +108,7 @@ QString details(const Shop &shop, const Row &sale) {
     int place = 0;
     for (const Row &line : lines) {
         const Decimal quantity = line["tradeqty"].number(), price = line["saleprice"].number();
-        const bool taxOnTop = sale["taxmark"].integer() == 1 && line["dtype"].isBlank();
+        const bool taxOnTop = taxKindOf(sale) == TaxKind::Added && line["dtype"].isBlank();
         const Decimal percent = 100 + (taxOnTop ? taxRateOf(sale) : Decimal());
         const Value name =
             shop.store.readValue("SELECT goodname FROM goods WHERE goodno=?", {line["goodno"]});
@@ -178,8 +177,7 @@ void writeTaxFile(const Shop &shop, Setting folder, const QString &name, const Q
     if (typed.isEmpty()) throw std::runtime_error("未設定轉檔路徑,請至電子發票傳輸參數設定");
     const QDir place(realPath(shop.folder, typed));
     WholeFile file(place.filePath(name));
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.commit())
-        throw std::runtime_error(("轉檔路徑不存在或無法寫入,請檢查:\n" + place.path()).toStdString());
+    if (!file.put(bytes)) throw TextError("轉檔路徑不存在或無法寫入,請檢查:\n" + place.path());
 }
 
 void recptranxml(const Shop &shop, const QString &number, InvoiceMessage message) {

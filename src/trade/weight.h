@@ -10,7 +10,8 @@ struct Weight {
 };
 
 /// A catty (斤) has 16 taels (兩).
-inline Decimal inCatties(Decimal catties, Decimal taels) { return catties + taels / 16; }
+constexpr int taelsInCatty = 16;
+inline Decimal inCatties(Decimal catties, Decimal taels) { return catties + taels / taelsInCatty; }
 
 /// Reads until the weight is above the tare, at least once, and gives the net weight: 0 when there was none.
 /// Nothing when the cashier gave up.

@@ -9,6 +9,7 @@
 #include "support/stand_in_library.h"
 #include "support/test_cashier.h"
 #include "support/test_terminal.h"
+#include "trade/invoice_use.h"
 #include <QPrinter>
 #include <thread>
 
@@ -104,7 +105,7 @@ TEST_F(PaperInvoice, HasAPageForEachNumberWhateverItsGoodsAreCalled) {
     for (const auto &[lines, pages] : {std::pair{7, 1}, {8, 2}, {14, 2}, {15, 3}}) {
         const SalePaper paper = sell(fees(lines));
         ASSERT_TRUE(printInvoice(shop, paper).ok());
-        EXPECT_EQ(paper.invoiceNumbers().size(), pages);
+        EXPECT_EQ(invoiceNumbersOf(paper.sale).size(), pages);
         const QByteArray sent = shop.devices.takeSent(1);
         EXPECT_EQ(sent.count('\f'), pages + sent.count("\x1B"
                                                        "d\f"));

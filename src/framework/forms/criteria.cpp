@@ -1,7 +1,7 @@
 #include "framework/forms/criteria.h"
-#include "base/big5.h"
 #include "base/dates.h"
 #include "core/format.h"
+#include "trade/sale.h"
 
 Condition operator&&(Condition first, const Condition &second) {
     if (first.sql == "1") return second;
@@ -34,12 +34,12 @@ Criterion range(FormField first, FormField last, const char *column) {
     return {{std::move(first), std::move(last)}, between};
 }
 
-/// Compares the first `bytes` of what was typed, or all of it.
-Criterion equalUpTo(FormField field, const char *column, int bytes) {
-    const auto same = [column, bytes, name = field.column](const Row &chosen) -> Condition {
+/// Compares what a record would have `kept` of the typed text, or else all of it.
+Criterion equalAs(FormField field, const char *column, QString (*kept)(const QString &)) {
+    const auto same = [column, kept, name = field.column](const Row &chosen) -> Condition {
         const QString typed = chosen[name].text().trimmed();
         if (!column || typed.isEmpty()) return {};
-        return {QString(column) + " = ?", {bytes ? big5::fit(typed, bytes) : typed}};
+        return {QString(column) + " = ?", {kept ? kept(typed) : typed}};
     };
     return {{std::move(field)}, same};
 }
@@ -51,9 +51,7 @@ FormField code(const char *caption, const char *name, const char *picker) {
 
 Criterion period(const char *caption, const char *column, Since since, Ends names) {
     const auto firstDay = [since](const Shop &shop) -> Value {
-        const QDate today = shop.clock.today();
-        if (since == Since::Ever) return QDate();
-        return since == Since::Today ? today : today.addDays(1 - today.day());
+        return since == Since::Today ? shop.clock.today() : QDate();
     };
     return range(field::fromDate(caption, "", "", names.first).starting(firstDay),
                  field::upToDate("至", "", "", names.last).today(), column);
@@ -78,11 +76,10 @@ Criterion warehouseCodes(const char *column) {
     return codes("庫別代號 從", "seekstock", "stock", "stno", column, {"xbstno", "xestno"});
 }
 
-Criterion equal(FormField field, const char *column) { return equalUpTo(std::move(field), column, 0); }
+Criterion equal(FormField field, const char *column) { return equalAs(std::move(field), column, nullptr); }
 
 Criterion shift(const char *column) {
-    return equalUpTo(code("班　　別", "lcschno", "seekpossch"), column,
-                     schema::table("outp")->field("schno")->width);
+    return equalAs(code("班　　別", "lcschno", "seekpossch"), column, keptOfShift);
 }
 Criterion staff(const char *column) { return equal(code("員工代號", "lcsalesno", "seeksales"), column); }
 Criterion customer(const char *column) { return equal(code("客戶代號", "lcctmno", "ctmsfmt"), column); }

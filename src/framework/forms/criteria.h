@@ -41,7 +41,7 @@ private:
 /// condition: a statement that is read in slices gets its dates from the slices.
 namespace criterion {
 /// What the first box of a period holds when the window opens. The last one holds today.
-enum class Since { Ever, FirstOfMonth, Today };
+enum class Since { Ever, Today };
 
 /// The names of a range's two fields.
 struct Ends {

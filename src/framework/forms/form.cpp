@@ -173,10 +173,6 @@ std::vector<std::string> Form::columns() const {
     return names;
 }
 
-void Form::setShown(std::string_view column, bool shown) {
-    if (const Entry *entry = described(column)) entry->cell->setVisible(shown);
-}
-
 void Form::setCaption(std::string_view column, const QString &caption) {
     const Entry *entry = described(column);
     if (!entry) return;

@@ -48,8 +48,7 @@ public:
     /// Opens the picker of a field, as its button does.
     void choose(std::string_view column);
 
-    QWidget *editor(std::string_view column) const; ///< nullptr when there is none
-    void setShown(std::string_view column, bool shown);
+    QWidget *editor(std::string_view column) const;       ///< nullptr when there is none
     void setLocked(std::string_view column, bool locked); ///< shown, never typed
     void setCaption(std::string_view column, const QString &caption);
     QWidget *totals() const { return m_totals; } ///< panel for below the lines; nullptr when there is none

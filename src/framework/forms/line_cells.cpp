@@ -3,6 +3,7 @@
 #include "core/format.h"
 #include "framework/forms/field_extras.h"
 #include "framework/widgets/theme.h"
+#include "store/rows.h"
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QToolButton>
@@ -66,7 +67,7 @@ Row LineModel::blank() const {
     if (table) return desk.shop.store.blank(table->name);
     std::vector<std::string> names;
     for (const LineColumn &column : columns) names.push_back(column.field.column);
-    return Row(std::make_shared<const Columns>(names));
+    return blankRow(std::move(names));
 }
 
 void LineModel::insert(int at, const Row &line) {

@@ -22,3 +22,20 @@ std::vector<RecordButton> helpButtons() {
             {"Scmdbtn3", text("日曆&Y", "Calendar&Y"),
              [](RecordWindow &window) { window.desk().open("calendar"); }}};
 }
+
+RecordButton mailButton(const char *kind, const char *code, const char *name) {
+    const auto write = [=](RecordWindow &window) {
+        if (const Row &record = window.record())
+            window.desk().open("addmail", {kind, record[code], record[name], record["email"]});
+    };
+    return {"mail", "傳郵件&X", write, RecordButton::Browsing,
+            [](const Shop &shop) { return shop.settings.on(Setting::mail_enabled); }};
+}
+
+RecordButton messageButton() {
+    const auto write = [](RecordWindow &window) {
+        if (const Row &record = window.record()) window.desk().open("addmsg2", {record["mobtel"]});
+    };
+    return {"message", "傳簡訊&Y", write, RecordButton::Browsing,
+            [](const Shop &shop) { return shop.settings.on(Setting::sms_enabled); }};
+}

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "framework/forms/name_check.h"
 #include "framework/widgets/theme.h"
+#include "store/rows.h"
 #include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -98,11 +99,7 @@ void Picker::sort() {
     const int column = m_order->currentData().toInt();
     const std::string &field = m_spec.columns[column].field;
     Rows rows = m_list->rows();
-    std::ranges::stable_sort(rows, [&](const Row &a, const Row &b) {
-        const Value &first = a[field], &second = b[field];
-        if (first.kind() >= Value::Kind::Number) return first.number() < second.number();
-        return big5::compareUtf8(first.text().toStdString(), second.text().toStdString()) < 0;
-    });
+    sortRows(rows, {field});
     m_list->setRows(std::move(rows));
     m_view->horizontalHeader()->setSortIndicator(column, Qt::AscendingOrder);
     m_search->clear();
@@ -111,11 +108,11 @@ void Picker::sort() {
 
 /// Goes to the first row that is not before the text.
 void Picker::search() {
-    const std::string typed = m_search->text().trimmed().toStdString();
+    const QString typed = m_search->text().trimmed();
     const int column = m_order->currentData().toInt();
     int at = 0;
-    const auto shown = [&] { return m_list->index(at, column).data().toString().toStdString(); };
-    while (at < m_list->size() - 1 && big5::compareUtf8(shown(), typed) < 0) ++at;
+    const auto shown = [&] { return m_list->index(at, column).data().toString(); };
+    while (at < m_list->size() - 1 && big5::compare(shown(), typed) < 0) ++at;
     m_view->setCurrentIndex(m_list->index(at, column));
 }
 

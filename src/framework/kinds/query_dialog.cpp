@@ -88,6 +88,19 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec, const V
     return pick(desk, spec.hits, spec.table, condition.sql, condition.values);
 }
 
+void followNumber(Form &form, const char *key, const char *party, const char *date,
+                  std::function<Row(const Value &number)> find) {
+    QObject::connect(&form, &Form::left, &form, [=, &form](const QString &column) {
+        if (column != key) return;
+        const Value number = form.value(key);
+        for (const char *name : {party, "xbeginno", "xendno"}) form.setLocked(name, !number.isBlank());
+        if (number.isBlank()) return;
+        const Row document = find(number);
+        const Value day = document ? document[date] : Value(QDate());
+        form.show({{party, document ? document[party] : Value("")}, {"xbeginno", day}, {"xendno", day}});
+    });
+}
+
 void addQueryDialog(WindowTable &windows, const QuerySpec &spec) {
     if (spec.rows) {
         checkLookups(spec.name, spec.fields);

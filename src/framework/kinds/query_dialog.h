@@ -30,4 +30,9 @@ struct QuerySpec {
 /// The records that match what stands in these fields, in the order of their keys. `criteria` has a value for
 /// each field.
 Rows findMatches(Store &store, const QuerySpec &spec, const Row &criteria, int atMost = -1);
+/// For the form of a query for documents. A number that is typed into `key` is the whole answer: the `party`
+/// and the period then only show whose document it is, and its `date`. `find` may give an empty row.
+void followNumber(Form &form, const char *key, const char *party, const char *date,
+                  std::function<Row(const Value &number)> find);
+
 void addQueryDialog(WindowTable &windows, const QuerySpec &spec);

@@ -328,7 +328,6 @@ void RecordWindow::save() {
     m_records->reload();
     setState(Editing::Browsing);
     goTo(key);
-    if (m_spec.afterSave) m_spec.afterSave(*this, m_record);
     const bool asks = m_spec.document ? adding : !shop().settings.on(Setting::ui_no_continue_after_save);
     if (asks && shop().messages.ask(text(m_spec.document ? "Y存檔完成,是否繼續" : "Y存檔完畢!是否繼續",
                                          "YSave success! To continue")))

@@ -78,7 +78,6 @@ struct RecordSpec {
     /// `before` is the record as the store holds it now, empty for a new one; `lines` are those of a
     /// document.
     std::function<void(RecordWindow &, const Row &before, Row &after, Rows &lines)> inSave = {};
-    std::function<void(RecordWindow &, const Row &)> afterSave = {};
     std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
     /// Called inside the transaction, with the record as the store holds it now. Its lines are still there.
     std::function<void(RecordWindow &, const Row &)> inDelete = {};

@@ -1,4 +1,5 @@
 #include "framework/paper/barcode.h"
+#include "base/digits.h"
 #include "trade/own_barcodes.h"
 #include <QPainter>
 #include <memory>
@@ -7,8 +8,8 @@
 namespace {
 bool isEan(const QByteArray &digits) {
     if (digits.size() != 13 && digits.size() != 8) return false;
-    const bool numeric = std::ranges::all_of(digits, [](char c) { return c >= '0' && c <= '9'; });
-    return numeric && eanCheckDigit(QString::fromLatin1(digits.chopped(1))) == QLatin1Char(digits.back());
+    const QString code = QString::fromLatin1(digits);
+    return areDigits(code) && eanCheckDigit(code.chopped(1)) == code.back();
 }
 
 int symbology(Code::Kind kind, const QByteArray &bytes) {

@@ -4,6 +4,7 @@
 #include "core/search_path.h"
 #include "core/shop.h"
 #include "framework/paper/report_print.h"
+#include "store/rows.h"
 #include <QFile>
 #include <QPrinter>
 
@@ -52,4 +53,18 @@ void printLayout(Shop &shop, const QString &printer, const QString &title, const
     Report report(layoutNamed(shop, layout), withoutHiddenFields(shop, std::move(rows)),
                   withoutHiddenFields(shop, {std::move(values)}).front(), shop.folder.path());
     printReport(report, *shop.devices.openPrinter(printer, title));
+}
+
+Row decimalValues(const Settings &settings) {
+    return {{"cqtydec", settings.number(Setting::sys_qty_decimals)},
+            {"cpridec", settings.number(Setting::sys_price_decimals)},
+            {"camodec", settings.number(Setting::sys_amount_decimals)}};
+}
+
+void fillLastPage(Rows &lines) {
+    constexpr size_t linesOnPage = 10;
+    const size_t used = lines.size();
+    if (used % linesOnPage == 0) return;
+    lines.resize(used + linesOnPage - used % linesOnPage, blankLike(lines.front()));
+    lines[used].set("goodno", "***以下空白***");
 }

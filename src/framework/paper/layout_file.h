@@ -1,6 +1,7 @@
 #pragma once
 #include "framework/paper/report.h"
 
+class Settings;
 struct Shop;
 
 /// A layout by its name: the installation's own in rpt/NAME.json, else the one that comes with the program.
@@ -16,3 +17,8 @@ QByteArray layoutSource(const Shop &shop, const QString &name);
 /// words for the user.
 void printLayout(Shop &shop, const QString &printer, const QString &title, const QString &layout, Rows rows,
                  Row values);
+
+/// The named values {cQtydec}, {cPridec} and {cAmodec}: the decimals of quantities, prices and amounts.
+Row decimalValues(const Settings &settings);
+/// Fills up the last page of a form that has ten lines on each, and marks where nothing more follows.
+void fillLastPage(Rows &lines);

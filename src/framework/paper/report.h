@@ -26,6 +26,7 @@ public:
     const ReportLayout &layout() const { return m_layout; }
     const Rows &rows() const { return m_rows; }
     const Row &values() const { return m_values; }
+    QString title() const { return m_values.has("title") ? m_values["title"].text() : QString(); }
 
     /// Pages count from 1. The painter's device tells its resolution. {pages} is blank until all are made.
     void paint(QPainter &painter, int page) const;

@@ -1,6 +1,7 @@
 #include "framework/paper/report_convert.h"
 #include "base/big5.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "framework/paper/layout_fields.h"
 #include "framework/paper/report_xml.h"
 #include "store/rows.h"
@@ -82,7 +83,7 @@ QString htmlPage(const Report &report, int page) {
 }
 
 QString htmlHead(const Report &report) {
-    const QString title = report.values().has("title") ? report.values()["title"].text() : QString();
+    const QString title = report.title();
     return QString("<!DOCTYPE html>\n<html lang=\"zh-TW\"><head><meta "
                    "charset=\"utf-8\"><title>%1</title><style>\n"
                    "body{background:#dce4e7;margin:0;font:%2pt \"Noto Sans TC\",\"Microsoft "
@@ -205,8 +206,7 @@ Sheet sheetOf(const Report &report, PageRange range) {
 void put(QFile &file, const QByteArray &text) {
     if (file.write(text) == text.size()) return;
     const bool known = file.error() != QFile::NoError;
-    throw std::runtime_error(
-        (known ? file.errorString() : ::text("磁碟空間不足", "The disk is full")).toStdString());
+    throw TextError(known ? file.errorString() : ::text("磁碟空間不足", "The disk is full"));
 }
 
 using Page = std::function<QString(int page)>;
@@ -232,7 +232,7 @@ bool writePictures(const Report &report, const QString &name, PageRange range, c
         writer.setQuality(80);
         if (!writer.write(report.image(page, 150))) {
             QFile::remove(file);
-            throw std::runtime_error(writer.errorString().toStdString());
+            throw TextError(writer.errorString());
         }
         if (going && !going(page / double(report.pages()))) return false;
     }
@@ -356,20 +356,20 @@ static bool write(Report &report, ReportFormat format, const QString &name, Page
     default: put(file, saved(report));
     }
     file.flush();
-    if (file.error() != QFile::NoError) throw std::runtime_error(file.errorString().toStdString());
+    if (file.error() != QFile::NoError) throw TextError(file.errorString());
     return complete;
 }
 
 bool convertReport(Report &report, ReportFormat format, const QString &name, PageRange range,
                    const Going &going) {
-    if (!report.finish([&](double part) { return !going || going(part / 2); })) return false;
-    const Going second = [&](double part) { return !going || going(0.5 + part / 2); };
+    if (!report.finish(stretch(going, 0, 0.5))) return false;
+    const Going second = stretch(going, 0.5, 1);
     if (format == ReportFormat::Pictures) return writePictures(report, name, range, second);
 
     // An older file of that name stays until the new one is complete.
     const QString unfinished = name + ".part";
     QFile test(unfinished);
-    if (!test.open(QIODevice::WriteOnly)) throw std::runtime_error(test.errorString().toStdString());
+    if (!test.open(QIODevice::WriteOnly)) throw TextError(test.errorString());
     test.close();
     try {
         const bool complete = write(report, format, unfinished, range, second);
@@ -386,12 +386,11 @@ bool convertReport(Report &report, ReportFormat format, const QString &name, Pag
 
 std::unique_ptr<Report> openSavedReport(const QString &name, const QString &folder) {
     QFile file(name);
-    if (!file.open(QIODevice::ReadOnly)) throw std::runtime_error(file.errorString().toStdString());
+    if (!file.open(QIODevice::ReadOnly)) throw TextError(file.errorString());
     const bool xml = name.endsWith(".xml", Qt::CaseInsensitive);
     const QJsonObject all =
         xml ? documentFromXml(file.readAll()) : QJsonDocument::fromJson(file.readAll()).object();
-    if (all["report"].toInt() != 1)
-        throw std::runtime_error(text("這不是報表文件", "This is no saved report").toStdString());
+    if (all["report"].toInt() != 1) throw TextError(text("這不是報表文件", "This is no saved report"));
     const Rows values = unpacked(all["valuenames"].toArray(), all["values"].toArray());
     return std::make_unique<Report>(ReportLayout::read(all["layout"].toString().toUtf8()),
                                     unpacked(all["names"].toArray(), all["rows"].toArray()),

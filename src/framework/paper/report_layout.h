@@ -1,20 +1,17 @@
 #pragma once
+#include "base/text_error.h"
 #include "framework/paper/barcode.h"
 #include "store/row.h"
 #include <QMarginsF>
 #include <QRectF>
 #include <QSizeF>
-#include <stdexcept>
 
 // Layouts: how a report stands on paper. share/rpt/README.md describes their files.
 
 /// What is wrong with a layout file, in words for the one who writes it.
-class LayoutError : public std::runtime_error {
+class LayoutError : public TextError {
 public:
-    explicit LayoutError(const QString &text, int line = 0)
-        : std::runtime_error(text.toStdString())
-        , line(line) {}
-    QString text() const { return QString::fromUtf8(what()); }
+    explicit LayoutError(const QString &text, int line = 0) : TextError(text), line(line) {}
     int line; ///< from 1; 0 where it isn't known
 };
 

@@ -1,5 +1,6 @@
 #include "framework/paper/report_print.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "core/devices.h"
 #include "framework/paper/print_queue.h"
 #include <QFile>
@@ -18,7 +19,7 @@ namespace {
 /// U+2F47. This puts the characters back into the tables of a PDF, in place.
 void mendText(const QString &name) {
     QFile file(name);
-    if (!file.open(QIODevice::ReadWrite)) throw std::runtime_error(file.errorString().toStdString());
+    if (!file.open(QIODevice::ReadWrite)) throw TextError(file.errorString());
     QByteArray all = file.readAll();
     if (!all.trimmed().endsWith("%%EOF")) { // Qt doesn't tell when the disk is full
         file.remove();
@@ -39,8 +40,7 @@ void mendText(const QString &name) {
             all.replace(at + match.capturedStart(1), 4, code);
         }
     }
-    if (!file.seek(0) || file.write(all) != all.size() || !file.flush())
-        throw std::runtime_error(file.errorString().toStdString());
+    if (!file.seek(0) || file.write(all) != all.size() || !file.flush()) throw TextError(file.errorString());
 }
 
 /// Codes need the dots that the printer really has; the layout only knows the usual ones.
@@ -80,7 +80,7 @@ static void requireQueued(const QPrinter &printer) {
 }
 
 bool printReport(Report &report, QPrinter &printer, PageRange range, const Going &going) {
-    if (!report.finish([&](double part) { return !going || going(part / 2); })) return false;
+    if (!report.finish(stretch(going, 0, 0.5))) return false;
     const int first = range.all() ? 1 : range.first;
     const int last = range.all() ? report.pages() : qMin(range.last, report.pages());
     if (first > last) return true;

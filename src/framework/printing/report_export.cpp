@@ -1,5 +1,6 @@
 #include "framework/printing/report_export.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "base/whole_file.h"
 #include "core/accounts.h"
 #include "core/temporary_folder.h"
@@ -42,7 +43,7 @@ Sheet rawSheet(const Rows &rows) {
 QString freshFile(const Shop &shop, const QString &name, const QString &ending) {
     QTemporaryFile file(temporaryFolder(shop).absoluteFilePath(name + "-XXXXXX" + ending));
     file.setAutoRemove(false);
-    if (!file.open()) throw std::runtime_error(file.errorString().toStdString());
+    if (!file.open()) throw TextError(file.errorString());
     return file.fileName();
 }
 

@@ -16,15 +16,11 @@
 Row usualValues(const Shop &shop) {
     const Settings &settings = shop.settings;
     const QDateTime now = shop.clock.now();
-    return {{"shop", settings.named("title")},
-            {"address", settings.named("address")},
-            {"tel", settings.named("tel")},
-            {"fax", settings.named("fax")},
-            {"user", shop.session.userName},
-            {"now", dateText(settings, now.date()) + now.toString(" HH:mm")},
-            {"cqtydec", settings.number(Setting::sys_qty_decimals)},
-            {"cpridec", settings.number(Setting::sys_price_decimals)},
-            {"camodec", settings.number(Setting::sys_amount_decimals)}};
+    const Row values{
+        {"shop", settings.named("title")}, {"address", settings.named("address")},
+        {"tel", settings.named("tel")},    {"fax", settings.named("fax")},
+        {"user", shop.session.userName},   {"now", dateText(settings, now.date()) + now.toString(" HH:mm")}};
+    return joined(values, decimalValues(settings));
 }
 
 namespace {

@@ -12,7 +12,7 @@ namespace {
 const QString files = "file:";
 
 QString titleOf(const Report &report) {
-    const QString title = report.values().has("title") ? report.values()["title"].text() : QString();
+    const QString title = report.title();
     return title.isEmpty() ? text("報表", "Report") : title;
 }
 

@@ -222,9 +222,8 @@ ReportData ReportWindow::sample() const {
 /// The adjustment window is also given the report's built-in list as a layout text, to start from when there
 /// is no layout file.
 void ReportWindow::adjust() {
-    const QString adjuster = m_spec.adjuster.isEmpty() ? "Scr_" + m_spec.name : m_spec.adjuster;
     const QByteArray list = ReportLayout::listSource(m_spec.columns, m_spec.groups);
-    m_desk.open(adjuster, {m_spec.name, m_spec.layout, QString::fromUtf8(list)});
+    m_desk.open("Scr_" + m_spec.name, {m_spec.name, m_spec.layout, QString::fromUtf8(list)});
 }
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec) {

@@ -21,6 +21,12 @@ struct ReportRows {
     std::function<Rows(const Desk &desk, const Row &chosen, const Going &going)> slowly;
 };
 
+/// The rows, or a Refusal with this text where there are none.
+inline Rows orRefuse(Rows rows, const char *nothing) {
+    if (rows.empty()) throw Refusal(nothing);
+    return rows;
+}
+
 /// A button of a report window's own, which does something else with the choice. What it throws is told.
 struct ReportButton {
     const char *name, *chinese, *english;
@@ -59,7 +65,6 @@ struct ReportSpec {
     /// Start values of the fields. `arguments` are those that the window was opened with.
     std::function<void(Form &, const Desk &, const Values &arguments)> opened = {};
     bool byRights = false; ///< the panel takes the user's rights, see ReportPanel
-    QString adjuster = {}; ///< adjustment window; empty: "Scr_" and the name
     Names costs = {};      ///< as in ReportData
     bool quiet = false;    ///< finding nothing empties the list, and neither that nor an empty list is told
     std::vector<ReportButton> buttons = {};

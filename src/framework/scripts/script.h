@@ -1,9 +1,9 @@
 #pragma once
+#include "base/text_error.h"
 #include "store/row.h"
 #include <QJSValue>
 #include <chrono>
 #include <functional>
-#include <stdexcept>
 
 class QJSEngine;
 struct Shop;
@@ -11,12 +11,9 @@ struct Shop;
 // Running an installation's own scripts. share/prg/README.md describes them for their writers.
 
 /// What is wrong with a script of the installation, with its file and line.
-class ScriptError : public std::runtime_error {
+class ScriptError : public TextError {
 public:
-    explicit ScriptError(const QString &text, int line = 0)
-        : std::runtime_error(text.toStdString())
-        , line(line) {}
-    QString text() const { return QString::fromUtf8(what()); }
+    explicit ScriptError(const QString &text, int line = 0) : TextError(text), line(line) {}
     int line; ///< from 1; 0 where there is none
 };
 

@@ -1,4 +1,5 @@
 #include "framework/scripts/script_routines.h"
+#include "base/dates.h"
 #include "base/simplified.h"
 #include "core/format.h"
 #include "core/hidden_fields.h"
@@ -48,7 +49,7 @@ public:
 
     Q_INVOKABLE int GetMmaxday(const QString &format, const QString &year, const QString &month) const {
         const bool republic = format != "1" && format != "2" && format != "3" && year.toInt() < 1000;
-        return QDate(year.toInt() + (republic ? 1911 : 0), month.toInt(), 1).daysInMonth();
+        return QDate(year.toInt() + (republic ? yearsBeforeRepublic : 0), month.toInt(), 1).daysInMonth();
     }
 
     Q_INVOKABLE QString getimk(int length, const QString &decimals) const {

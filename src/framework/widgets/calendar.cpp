@@ -1,4 +1,5 @@
 #include "framework/widgets/calendar.h"
+#include "base/dates.h"
 #include "base/text.h"
 #include "core/format.h"
 #include "framework/widgets/button_row.h"
@@ -87,7 +88,7 @@ private:
         m_month = QDate(date.year(), date.month(), 1);
         const bool republic = usesRepublicYears(m_desk.shop.settings);
         m_heading->setText(text("年度 %1　月份 %2", "Year %1, month %2")
-                               .arg(m_month.year() - (republic ? 1911 : 0))
+                               .arg(m_month.year() - (republic ? yearsBeforeRepublic : 0))
                                .arg(m_month.month()));
         const int before = m_month.dayOfWeek() % 7; // the week begins on Sunday
         for (int i = 0; i < 42; ++i) {

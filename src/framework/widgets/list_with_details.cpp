@@ -3,41 +3,38 @@
 #include <QTableView>
 #include <QVBoxLayout>
 
-static Row currentRow(const RowList &list, const QTableView &view) {
-    const int at = view.currentIndex().row();
-    return at >= 0 && at < list.size() ? list.row(at) : Row();
-}
-
 ListWithDetails::ListWithDetails(Shop &shop, std::vector<ListColumn> columns,
                                  std::vector<ListColumn> detailColumns, DetailsOf detailsOf)
-    : list(new RowList(shop, std::move(columns), this))
-    , details(new RowList(shop, std::move(detailColumns), this))
-    , view(makeListView(list))
-    , detailView(makeListView(details))
+    : m_list(new RowList(shop, std::move(columns), this))
+    , m_details(new RowList(shop, std::move(detailColumns), this))
+    , m_view(makeListView(m_list))
     , m_detailsOf(std::move(detailsOf)) {
-    view->setObjectName("Grid1");
+    m_view->setObjectName("Grid1");
+    QTableView *detailView = makeListView(m_details);
     detailView->setObjectName("Grid2");
     detailView->setFocusPolicy(Qt::NoFocus);
-    setFocusProxy(view);
+    setFocusProxy(m_view);
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(theme::px(12));
-    column->addWidget(view, 1);
+    column->addWidget(m_view, 1);
     column->addWidget(detailView, 1);
-    connect(view->selectionModel(), &QItemSelectionModel::currentRowChanged, this, [this] { showDetails(); });
+    connect(m_view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
+            [this] { showDetails(); });
 }
 
 void ListWithDetails::setRows(Rows rows) {
-    details->setRows({});
-    list->setRows(std::move(rows));
-    view->selectRow(0);
+    m_details->setRows({});
+    m_list->setRows(std::move(rows));
+    m_view->selectRow(0);
 }
 
-Row ListWithDetails::marked() const { return currentRow(*list, *view); }
-
-Row ListWithDetails::markedDetail() const { return currentRow(*details, *detailView); }
+Row ListWithDetails::marked() const {
+    const int at = m_view->currentIndex().row();
+    return at >= 0 && at < m_list->size() ? m_list->row(at) : Row();
+}
 
 void ListWithDetails::showDetails() {
     const Row row = marked();
-    details->setRows(row ? m_detailsOf(row) : Rows());
+    m_details->setRows(row ? m_detailsOf(row) : Rows());
 }

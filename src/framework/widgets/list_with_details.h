@@ -14,13 +14,13 @@ public:
     /// Lists these rows and marks the first.
     void setRows(Rows rows);
     Row marked() const; ///< an empty row when the list is empty
-    Row markedDetail() const;
-    /// Reads the details of the marked row again.
-    void showDetails();
 
-    RowList *const list, *const details;
-    QTableView *const view, *const detailView;
+    QTableView *view() const { return m_view; } ///< of the documents
 
 private:
-    DetailsOf m_detailsOf;
+    void showDetails();
+
+    RowList *const m_list, *const m_details;
+    QTableView *const m_view;
+    const DetailsOf m_detailsOf;
 };

@@ -26,7 +26,7 @@ std::function<QString(const Shop &, const Row &)> lookedUp(const char *table, co
 }
 
 QString lineAmountText(const Shop &shop, const Row &line) {
-    return amountText(shop.settings, SaleLine(line).amount(SaleRules::from(shop.settings)));
+    return amountText(shop.settings, lineAmount(shop.settings, line));
 }
 
 RowList::RowList(Shop &shop, std::vector<ListColumn> columns, QObject *parent)
