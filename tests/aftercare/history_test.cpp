@@ -1,6 +1,7 @@
 #include "pos/sales_window.h"
 #include "receipts/reprint.h"
 #include "support/report_desk.h"
+#include "support/test_outside.h"
 #include "support/test_sales.h"
 #include "trade/sample.h"
 #include <QPushButton>
@@ -132,11 +133,8 @@ TEST_F(HistoryTest, AReceiptMergesItsLinesAndAddsNoCharge) {
 TEST_F(HistoryTest, AReceiptIsPrintedAgainAsNarrowAsTheRoll) {
     useReceiptPrinter();
     shop.settings.set(Setting::prt_receipt1_small, true);
-    shop.folder.mkpath("rpt");
-    QFile small(shop.folder.filePath("rpt/rpoutfmtgs.json"));
-    ASSERT_TRUE(small.open(QFile::WriteOnly));
-    small.write(R"({"detail": {"height": 8, "items": [{"text": "narrow", "width": 40, "height": 6}]}})");
-    small.close();
+    writeFile(shop.folder.filePath("rpt/rpoutfmtgs.json"),
+              R"({"detail": {"height": 8, "items": [{"text": "narrow", "width": 40, "height": 6}]}})");
     reprintReceipt(shop, sell(shop, {{"A001", 1, 35}}));
     EXPECT_EQ(takePapers(), "narrow");
 }

@@ -1,4 +1,5 @@
 #include "core/backup.h"
+#include "support/test_outside.h"
 #include "support/test_shop.h"
 
 namespace {
@@ -12,11 +13,7 @@ struct BackupTest : testing::Test {
         shop.settings.save();
         shop.add("goods", {{"goodno", "A01"}});
     }
-    void write(const QString &name, const QByteArray &text) {
-        QFile file(shop.folder.filePath(name));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
+    void write(const QString &name, const QByteArray &text) { writeFile(shop.folder.filePath(name), text); }
     qint64 goodsIn(int day) {
         Store copy(QString("%1/%2/data/%3").arg(root).arg(day).arg(QFileInfo(shop.store.file()).fileName()));
         return copy.readValue("SELECT count(*) FROM goods").integer();

@@ -1,5 +1,6 @@
 #include "core/settings.h"
 #include "core/settings_check.h"
+#include "support/test_outside.h"
 #include "support/test_shop.h"
 #include <QDir>
 #include <QFile>
@@ -13,15 +14,8 @@ struct SettingsTest : testing::Test {
     QString path = folder.filePath("sysinit.ovl");
 
     Settings load() { return Settings(folder.path()); }
-    QByteArray content() {
-        QFile file(path);
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
-    void write(const QByteArray &text) {
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
+    QByteArray content() { return contentOf(path); }
+    void write(const QByteArray &text) { writeFile(path, text); }
 };
 }
 

@@ -155,7 +155,7 @@ TEST_F(LedgerWindows, ReportsHoldWhatIsChosen) {
         click(window, "nonzero");
         click(window, "prtbtn");
     });
-    EXPECT_TRUE(holds(printed(), "總計 2 筆 560"));
+    EXPECT_TRUE(holds(takePapers(), "總計 2 筆 560"));
     EXPECT_TRUE(holds(report("ppreout", {}, {"2"}), "合計預收 20 預收餘額 530"));
 
     const struct {

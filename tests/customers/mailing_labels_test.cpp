@@ -44,7 +44,7 @@ TEST_F(MailingLabelsTest, EachCustomerGetsAsManyAsTheListSays) {
                 click(list, "確定");
             });
             click(window, "prtbtn");
-            const QString labels = printed("客戶郵寄標籤列印");
+            const QString labels = takePaper("客戶郵寄標籤列印");
             EXPECT_EQ(labels.count(u'\f'), pages);
             EXPECT_EQ(labels.count("Wang"), 3);
             EXPECT_EQ(labels.count("好日子"), 4);

@@ -14,7 +14,7 @@ struct MemberTest : WholeProgram {
         shop.settings.set(Setting::num_points_mode, '0');
         shop.settings.set(Setting::num_prepay_mode, '0');
         shop.devices.openPrinter = [this](const QString &, const QString &title) {
-            return openPrinter("file:" + shop.folder.filePath("papers"), title);
+            return openPrinter("file:" + papers, title);
         };
     }
 
@@ -32,17 +32,6 @@ struct MemberTest : WholeProgram {
         line->insert(text);
     }
 
-    /// The words of all that was printed since the last call.
-    QString printed() {
-        QString words;
-        for (const QFileInfo &file : QDir(shop.folder.filePath("papers")).entryInfoList({"*.pdf"})) {
-            words += textOfPdf(file.filePath());
-            if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
-                QFile::copy(file.filePath(), folder + '/' + QString::number(qHash(words)) + ".pdf");
-            QFile::remove(file.filePath());
-        }
-        return words.simplified();
-    }
     /// What a report window prints after these fields were filled.
     QString report(const char *name, const std::map<const char *, QString> &choice = {},
                    const Values &arguments = {}) {
@@ -52,11 +41,6 @@ struct MemberTest : WholeProgram {
             click(window, "prtbtn");
         };
         in(name, print, arguments);
-        return printed();
+        return takePapers();
     }
 };
-
-inline testing::AssertionResult holds(const QString &text, const QString &part) {
-    if (text.contains(part)) return testing::AssertionSuccess();
-    return testing::AssertionFailure() << part.toStdString() << " is not in: " << text.toStdString();
-}

@@ -1,20 +1,16 @@
 #include "base/big5.h"
 #include "customers/member.h"
-#include "framework/widgets/window_care.h"
 #include "pos/sales_window.h"
+#include "support/test_outside.h"
 #include "trade/returns.h"
 #include "trade/void.h"
 
 namespace {
 /// A002 costs this member 361 dollars. A hundred dollars earn one point, which pays one dollar.
 struct MemberAtTill : MemberTest {
-    WindowCare care;
+    TestCare care;
     std::unique_ptr<SalesWindow> till;
 
-    MemberAtTill() {
-        care.scannerPause = 0;
-        qApp->installEventFilter(&care);
-    }
     /// The keys of the screen follow the settings as they are now.
     void openTill() {
         till = std::make_unique<SalesWindow>(desk);
@@ -64,10 +60,7 @@ struct MemberAtTill : MemberTest {
             [&] { addToBalance(shop.store, Balance::Points, "C0002", Decimal::from(QString(points))); });
     }
     void writeScript(const char *text, const QString &name = "set_point") {
-        shop.folder.mkpath("prg");
-        QFile file(shop.folder.filePath("prg/" + name + ".js"));
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(text);
+        writeFile(shop.folder.filePath("prg/" + name + ".js"), text);
     }
 };
 }
@@ -183,7 +176,7 @@ TEST_F(MemberAtTill, PaysInAdvanceAndGetsAReceipt) {
         for (int field = 0; field < 3; ++field) press(window, Qt::Key_Return);
     });
     EXPECT_EQ(balances(), "0 1200");
-    EXPECT_TRUE(holds(printed(), "林美惠 預收金額 1,000 贈送金額 200 合計預收 1,200 預收餘額 1,200"));
+    EXPECT_TRUE(holds(takePapers(), "林美惠 預收金額 1,000 贈送金額 200 合計預收 1,200 預收餘額 1,200"));
 }
 
 TEST_F(MemberAtTill, ThePrepaymentsInvoiceShowsTheCashOnRollAndForm) {
@@ -208,11 +201,11 @@ TEST_F(MemberAtTill, ThePrepaymentsInvoiceShowsTheCashOnRollAndForm) {
                       "合計續儲值 $1234567*1 1234567TX 合計: $1234567"));
     EXPECT_EQ(roll.count('\f'), 1) << "no word ends a page";
     EXPECT_FALSE(shop.devices.takeSent(2).isEmpty()) << "the drawer";
-    EXPECT_EQ(printed(), "");
+    EXPECT_EQ(takePapers(), "");
 
     prepay("10", "0", [](QWidget &window) { click(window, "invoice"); });
     EXPECT_EQ(shop.devices.takeSent(1) + shop.devices.takeSent(2), QByteArray());
-    EXPECT_FALSE(printed().contains("ZZ"));
+    EXPECT_FALSE(takePapers().contains("ZZ"));
 
     settings.set(Setting::inv_printer_two_part, false);
     settings.set(Setting::inv_printer_three_part, true);
@@ -220,7 +213,7 @@ TEST_F(MemberAtTill, ThePrepaymentsInvoiceShowsTheCashOnRollAndForm) {
     settings.set(Setting::pre_invoice_item_name, QString(20, u'0'));
     settings.set(Setting::inv_total_goods, "A002");
     prepay("1000", "234", [](QWidget &window) { click(window, "receipt"); });
-    const QString form = printed();
+    const QString form = takePapers();
     const Row last = shop.store.readOne("SELECT * FROM preout ORDER BY id DESC");
     ASSERT_EQ(last["recpno"].text().size(), 10);
     for (const QString &part : {last["recpno"].text(), QString("預收款"), QString("1,000")})
@@ -272,7 +265,7 @@ TEST_F(MemberAtTill, TheStatementsExplainEveryPointAndDollar) {
     EXPECT_EQ(shop.messages.asked, QStringList());
     till.reset();
 
-    printed();
+    takePapers();
     const QString points = report("ppointio", {{"lcctmno", "C0002"}}),
                   prepaid = report("ppreoutio", {{"lcctmno", "C0002"}});
     EXPECT_TRUE(holds(points, "30 0 75 總計 4 筆 120 45"));

@@ -3,6 +3,7 @@
 #include "devices/network.h"
 #include "devices/sms.h"
 #include "support/source_file.h"
+#include "support/test_outside.h"
 #include "support/test_shop.h"
 #include <QCoreApplication>
 #include <QJsonDocument>
@@ -23,13 +24,6 @@ QString problemOf(const std::function<void()> &steps) {
         return error.text();
     }
     return {};
-}
-
-QString makeFile(const QString &path, const QByteArray &bytes) {
-    QFile file(path);
-    EXPECT_TRUE(file.open(QFile::WriteOnly));
-    file.write(bytes);
-    return path;
 }
 
 struct MailServerTest : testing::Test {
@@ -66,7 +60,7 @@ TEST_F(MailServerTest, MailsArriveWholeAndARefusedOneStopsNoOther) {
     line->send({{"a@x.tw"},
                 subject,
                 "第一行\n.\n第三行",
-                {makeFile(shop.folder.filePath("價目 \"表\".bin"), "\xff\r\n")}},
+                {writeFile(shop.folder.filePath("價目 \"表\".bin"), "\xff\r\n")}},
                {});
     QJsonObject mail = received();
     EXPECT_EQ(mail["envelope"].toString(), "shop@x.tw a@x.tw");
@@ -93,7 +87,7 @@ TEST_F(MailServerTest, TheDirectSenderKeepsABlindCopyAndTellsWhatCameOfIt) {
         given.certificates = server.certificates;
         return openMailLine(given);
     };
-    const QString file = makeFile(shop.folder.filePath("a.txt"), "A");
+    const QString file = writeFile(shop.folder.filePath("a.txt"), "A");
     const auto send = [&](const QString &attachments) {
         return SendMailByGmail(shop, "me@x.tw", "a@x.tw; b@x.tw", "Hi", "<html>Hi", attachments, "me",
                                "hush");
@@ -118,8 +112,8 @@ TEST(Mail, NothingTypedBecomesAHeaderAnOptionOrAField) {
 
 TEST(Mail, TheMailProgramIsHandedWhatWasGiven) {
     QTemporaryDir folder;
-    const QString program = makeFile(folder.filePath("mailer"),
-                                     "#!/bin/sh\nprintf %s \"$1\" >\"$0.new\"; mv \"$0.new\" \"$0.link\"\n");
+    const QString program = writeFile(folder.filePath("mailer"),
+                                      "#!/bin/sh\nprintf %s \"$1\" >\"$0.new\"; mv \"$0.new\" \"$0.link\"\n");
     QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
     qputenv("MAILER", program.toUtf8());
     const auto restore = qScopeGuard([path = qgetenv("PATH")] {

@@ -1,4 +1,5 @@
 #include "support/private_postgres.h"
+#include "support/test_outside.h"
 #include <QElapsedTimer>
 #include <QTcpServer>
 
@@ -39,10 +40,7 @@ TEST(Odbc, APasswordCannotChangeTheConnection) {
     PrivatePostgres postgres;
     const auto server = postgres.connect();
     server->execute("CREATE ROLE clerk LOGIN PASSWORD 'a};UID=shop;b={'");
-    QFile rules(postgres.dataFolder() + "/pg_hba.conf");
-    ASSERT_TRUE(rules.open(QIODevice::WriteOnly));
-    rules.write("local all shop trust\nlocal all clerk password\n");
-    rules.close();
+    writeFile(postgres.dataFolder() + "/pg_hba.conf", "local all shop trust\nlocal all clerk password\n");
     postgres.stop();
     postgres.start();
 

@@ -168,9 +168,10 @@ TEST_F(CountWindow, SheetsShowOneWarehouseAndTheFirstOneNoResult) {
                             {"baseqty", 10},
                             {"factqty", 77}});
     const QString toCount = printed("pchkstock", {{"counted", 0}}, {"COUNT-OF-MARCH"});
-    EXPECT_HOLDS(toCount, "烏龍茶 10");
+    EXPECT_TRUE(holds(toCount, "烏龍茶 10"));
     EXPECT_FALSE(toCount.contains("77") || toCount.contains("花生"));
-    EXPECT_HOLDS(printed("pchkstock", {{"stno", "W2"}, {"order", 3}}, {"COUNT-OF-MARCH"}), "花生 10 77");
+    EXPECT_TRUE(
+        holds(printed("pchkstock", {{"stno", "W2"}, {"order", 3}}, {"COUNT-OF-MARCH"}), "花生 10 77"));
     printed("pchkstock", {{"stno", ""}}, {"COUNT-OF-MARCH"});
     EXPECT_EQ(shop.messages.last(), "S無資料");
 }
@@ -182,13 +183,13 @@ TEST_F(CountWindow, StockIsPrintedAsStoredOrAsOfADay) {
         shop.add("inp", {{"tradeno", number}, {"stno", "W2"}, {"tradedate", QDate(2026, 3, day)}});
         shop.add("ipitem", {{"tradeno", number}, {"goodno", "C"}, {"tradeqty", day}});
     }
-    EXPECT_HOLDS(printed("pdgqty", {{"kindno", "T"}}), "總計 2 筆 13");
-    EXPECT_HOLDS(printed("pdgqty", {{"recompute", 1}, {"plain", 1}, {"lastday", QDate(2026, 3, 10)}}),
-                 "C 花生 W2 倉庫 10 斤 總計 1 筆");
+    EXPECT_TRUE(holds(printed("pdgqty", {{"kindno", "T"}}), "總計 2 筆 13"));
+    EXPECT_TRUE(holds(printed("pdgqty", {{"recompute", 1}, {"plain", 1}, {"lastday", QDate(2026, 3, 10)}}),
+                      "C 花生 W2 倉庫 10 斤 總計 1 筆"));
     printed("pdgqty", {{"recompute", 1}, {"xestno", "W1"}});
     EXPECT_EQ(shop.messages.last(), "W無此資料");
-    EXPECT_HOLDS(printed("pgqty"), "總計 3 筆 17");
-    EXPECT_HOLDS(printed("pgqty", {{"noempty", 1}}), "總計 2 筆 17");
+    EXPECT_TRUE(holds(printed("pgqty"), "總計 3 筆 17"));
+    EXPECT_TRUE(holds(printed("pgqty", {{"noempty", 1}}), "總計 2 筆 17"));
 }
 
 TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
@@ -200,7 +201,7 @@ TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
             big5::encode(
                 u"花生W1C        1\r\n    W1471    2kg\r\n\r\n    W1A        5\r\n    W2X9       6\r\n"));
         EXPECT_EQ(lines(window), "1:A:W1:10:7:100 2:C:W1:4:1:40 3:X9:W2:0:6:0");
-        EXPECT_HOLDS(shop.messages.last(), "X9");
+        EXPECT_TRUE(holds(shop.messages.last(), "X9"));
 
         setUpImport('2');
         shop.messages.answers = {Answer::No};
@@ -231,7 +232,7 @@ TEST_F(CountWindow, AColumnThatTheSettingsLeaveOutIsTold) {
             shop.settings.set(column, false);
             window.lines()->setLines({});
             importFile(window, "a.csv", "count,where,what\n8,W1,A\n");
-            EXPECT_HOLDS(shop.messages.last(), told);
+            EXPECT_TRUE(holds(shop.messages.last(), told));
         }
     });
 }
@@ -247,7 +248,7 @@ TEST_F(CountWindow, AFileWithTabsIsOfTheWarehouseInItsName) {
             importFile(window, "w2.txt", "471\t5\nX9\t1\n", answer);
             EXPECT_EQ(lines(window), expected);
         }
-        EXPECT_HOLDS(shop.messages.last(), "X9");
+        EXPECT_TRUE(holds(shop.messages.last(), "X9"));
     });
 }
 
@@ -269,7 +270,7 @@ TEST_F(CountWindow, AFileThatCannotBeTakenIsToldAndChangesNoLine) {
             shop.settings.set(Setting::stock_csv_goods_col, c.goodsColumn);
             shop.messages.answers = {Answer::Yes};
             importFile(window, c.name, c.content);
-            EXPECT_HOLDS(shop.messages.last(), c.told);
+            EXPECT_TRUE(holds(shop.messages.last(), c.told));
             EXPECT_EQ(lines(window), before);
         }
     });

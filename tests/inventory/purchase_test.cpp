@@ -1,4 +1,5 @@
 #include "inventory/stock_desk.h"
+#include "support/test_outside.h"
 #include <QContextMenuEvent>
 
 namespace {
@@ -163,7 +164,7 @@ TEST_F(PurchaseWindow, AFailedSaveKeepsWhatWasTypedAndItsNumber) {
         press(window, Qt::Key_A, Qt::ControlModifier);
         type(window, "5\r130");
         press(window, Qt::Key_F3);
-        EXPECT_HOLDS(shop.messages.last(), "S存檔不成功,請重存!");
+        EXPECT_TRUE(holds(shop.messages.last(), "S存檔不成功,請重存!"));
         EXPECT_EQ(held(), "");
         run("DROP TRIGGER broken");
         save(window);
@@ -261,25 +262,21 @@ TEST_F(PurchaseWindow, TheFormHasTenLinesOnAPage) {
     addPurchase("P1", QDate(2026, 1, 5), 11);
     addPurchase("P2", QDate(2026, 1, 5), 10);
     const QString two = printed("pinput", {}, {"P1"}), one = printed("pinput", {}, {"P2"});
-    EXPECT_HOLDS(two, "11 A 烏龍茶 2 罐 50 100 ***以下空白*** 送貨方式");
-    EXPECT_HOLDS(two, "壹仟壹佰伍拾伍圓整");
-    EXPECT_HOLDS(two, "共 2 頁");
-    EXPECT_HOLDS(one, "共 1 頁");
+    EXPECT_TRUE(holds(two, "11 A 烏龍茶 2 罐 50 100 ***以下空白*** 送貨方式"));
+    EXPECT_TRUE(holds(two, "壹仟壹佰伍拾伍圓整"));
+    EXPECT_TRUE(holds(two, "共 2 頁"));
+    EXPECT_TRUE(holds(one, "共 1 頁"));
     EXPECT_FALSE(one.contains("以下空白"));
 }
 
 TEST_F(PurchaseWindow, TheShopsOwnFormReachesTheGoodsButNotHiddenCosts) {
     addPurchase("P1", QDate(2026, 1, 5), 1);
-    shop.folder.mkpath("rpt");
-    QFile layout(shop.folder.filePath("rpt/rpinpfmt2.json"));
-    ASSERT_TRUE(layout.open(QFile::WriteOnly));
-    layout.write(R"({"detail": {"height": 8, "items": [
+    writeFile(shop.folder.filePath("rpt/rpinpfmt2.json"), R"({"detail": {"height": 8, "items": [
         {"text": "{goodno}:{goods.kindno}:{goods.scost}.", "width": 100, "height": 6}]}})");
-    layout.close();
-    EXPECT_HOLDS(printed("pinput", {}, {"P1"}), "A:T:90.");
+    EXPECT_TRUE(holds(printed("pinput", {}, {"P1"}), "A:T:90."));
     shop.settings.set(Setting::rights_enabled, true);
     shop.session.seesCost = false;
-    EXPECT_HOLDS(printed("pinput", {}, {"P1"}), "A:T:.");
+    EXPECT_TRUE(holds(printed("pinput", {}, {"P1"}), "A:T:."));
 }
 
 TEST_F(PurchaseWindow, ReportsCountEachPurchaseOnce) {
@@ -287,15 +284,15 @@ TEST_F(PurchaseWindow, ReportsCountEachPurchaseOnce) {
     addPurchase("P1", QDate(2026, 1, 5), 3);
     addPurchase("P2", QDate(2025, 12, 5), 1, "S2");
     const QString details = printed("pdayia");
-    EXPECT_HOLDS(details, "總計 4 筆 8 400 20");
+    EXPECT_TRUE(holds(details, "總計 4 筆 8 400 20"));
     EXPECT_LT(details.indexOf("P2"), details.indexOf("P1"));
     const QString payments = printed("pdaysis", {{"kind", 1}, {"xbeginno", QDate(2026, 1, 1)}});
-    EXPECT_HOLDS(payments, "廠商代號：S1");
-    EXPECT_HOLDS(payments, "總計 1 筆 315");
+    EXPECT_TRUE(holds(payments, "廠商代號：S1"));
+    EXPECT_TRUE(holds(payments, "總計 1 筆 315"));
 
     const QString statements = printed("psupde3");
     for (const char *part : {"山茶行 (S1)", "應付合計 315", "海產行 (S2)", "應付合計 105"})
-        EXPECT_HOLDS(statements, part);
+        EXPECT_TRUE(holds(statements, part));
     printed("psupde3", {{"lxbeginno", "S2"}, {"lxendno", "S1"}});
     EXPECT_EQ(shop.messages.last(), "S無此查詢資料");
 }

@@ -1,15 +1,12 @@
 #pragma once
 #include "framework/kinds/record_window.h"
-#include "framework/widgets/window_care.h"
 #include "support/report_desk.h"
 
 /// A shop with all windows, two warehouses, a supplier, and tea that also comes in boxes of 12.
 struct StockDesk : testing::Test, ReportDesk {
-    WindowCare care; ///< gives the keys back to a window when its dialog closes
+    TestCare care; ///< gives the keys back to a window when its dialog closes
 
     StockDesk() {
-        care.scannerPause = 0;
-        qApp->installEventFilter(&care);
         shop.settings.set(Setting::num_pur_prefix, "P");
         shop.settings.set(Setting::num_count_prefix, "C");
         shop.settings.set(Setting::pos_default_store, "W1");
@@ -66,19 +63,4 @@ struct StockDesk : testing::Test, ReportDesk {
         return all(shop.store.read("SELECT * FROM dgoods WHERE quantity <> 0 ORDER BY stno, goodno"),
                    {"stno", "goodno", "quantity"});
     }
-
-    /// What a report window prints for this choice, with single blanks between the words.
-    QString printed(const char *name, const Row &chosen = {}, const Values &arguments = {}) {
-        in<QDialog>(
-            name,
-            [&](QDialog &window) {
-                choose(window, chosen);
-                picture(window, name);
-                click(window, "prtbtn");
-            },
-            arguments);
-        return takePapers();
-    }
 };
-
-#define EXPECT_HOLDS(text, part) EXPECT_TRUE((text).contains(part)) << (text).toStdString()

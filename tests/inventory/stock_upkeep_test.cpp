@@ -160,8 +160,8 @@ TEST_F(CarryForward, AsksAboutEInvoicesThatWereNeverTransferred) {
             return shop.messages.asked.last();
         };
         shop.settings.set(Setting::einv_enabled, true);
-        EXPECT_HOLDS(question("carry"), "有 2 張電子發票尚未轉檔");
-        EXPECT_HOLDS(question("sales"), "有 2 張電子發票尚未轉檔");
+        EXPECT_TRUE(holds(question("carry"), "有 2 張電子發票尚未轉檔"));
+        EXPECT_TRUE(holds(question("sales"), "有 2 張電子發票尚未轉檔"));
         EXPECT_FALSE(question("purchases").contains("電子發票"));
         shop.settings.set(Setting::einv_enabled, false);
         EXPECT_FALSE(question("carry").contains("電子發票"));

@@ -1,15 +1,10 @@
-#include "framework/widgets/window_care.h"
 #include "invoice_desk.h"
 #include "trade/invoice_book.h"
 #include <QLabel>
 
 namespace {
 struct BookWindowTest : InvoiceDesk {
-    BookWindowTest() {
-        care.scannerPause = 0;
-        qApp->installEventFilter(&care);
-    }
-    WindowCare care;
+    TestCare care;
     InvoiceBooks books{shop};
 };
 }

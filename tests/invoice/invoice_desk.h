@@ -1,5 +1,6 @@
 #pragma once
 #include "framework/forms/form.h"
+#include "support/test_outside.h"
 #include "support/whole_program.h"
 #include <QTableView>
 
@@ -40,10 +41,7 @@ struct InvoiceDesk : WholeProgram {
         shop.add("opitem", {{"tradeno", number}, {"goodno", "A"}, {"tradeqty", 1}, {"saleprice", 105}});
     }
     QString fileWith(const QByteArray &bytes) {
-        QFile file(shop.folder.filePath("A list with a rather long Name, in both cases.csv"));
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(bytes);
-        return file.fileName();
+        return writeFile(shop.folder.filePath("A list with a rather long Name, in both cases.csv"), bytes);
     }
     qint64 count(const char *table) {
         return shop.store.readValue(QString("SELECT count(*) FROM ") + table).integer();

@@ -6,14 +6,12 @@ struct InvoiceListsTest : InvoiceDesk {
     /// The pages that the window prints, with single blanks between their words.
     QStringList printed(QWidget &window) {
         click(window, "prtbtn");
-        QStringList pages = WholeProgram::printed(window.windowTitle()).split('\f', Qt::SkipEmptyParts);
+        QStringList pages = takePaper(window.windowTitle()).split('\f', Qt::SkipEmptyParts);
         for (QString &page : pages) page = page.simplified();
         return pages;
     }
 };
 }
-
-#define EXPECT_HOLDS(page, words) EXPECT_TRUE((page).contains(words)) << (page).toStdString()
 
 TEST_F(InvoiceListsTest, ListsTheInvoicesOfAShiftWithTheirTax) {
     shop.settings.set(Setting::tax_included_show_tax, true);
@@ -28,7 +26,7 @@ TEST_F(InvoiceListsTest, ListsTheInvoicesOfAShiftWithTheirTax) {
         picture(window, "chkrecp");
         EXPECT_EQ(column(window, 5), "5|200,000");
         EXPECT_EQ(column(window, 6), "95|4,000,000");
-        EXPECT_HOLDS(printed(window).value(0), "AB00000002 4,200,000 200,000 4,000,000");
+        EXPECT_TRUE(holds(printed(window).value(0), "AB00000002 4,200,000 200,000 4,000,000"));
 
         shop.messages.asked.clear();
         form(window).setValue("state", 2);
@@ -56,11 +54,11 @@ TEST_F(InvoiceListsTest, TheTwoPartListHasAPageForEachTrack) {
         picture(window, "precplista");
         const QStringList paper = printed(window);
         ASSERT_EQ(paper.size(), 2);
-        EXPECT_HOLDS(paper[0], "115 年 3 月 字軌 AB");
-        EXPECT_HOLDS(paper[0], "16 AB00000001 AB00000020 415 315 100 15 AB00000010,");
-        EXPECT_HOLDS(QString(paper[1]).remove(' '), "AB00000019,AB00000020,CD00000001");
-        EXPECT_HOLDS(paper[1], "31 CD00000002 CD00000002 105 105 0 5");
-        EXPECT_HOLDS(paper[1], "520 420 100 20");
+        EXPECT_TRUE(holds(paper[0], "115 年 3 月 字軌 AB"));
+        EXPECT_TRUE(holds(paper[0], "16 AB00000001 AB00000020 415 315 100 15 AB00000010,"));
+        EXPECT_TRUE(holds(QString(paper[1]).remove(' '), "AB00000019,AB00000020,CD00000001"));
+        EXPECT_TRUE(holds(paper[1], "31 CD00000002 CD00000002 105 105 0 5"));
+        EXPECT_TRUE(holds(paper[1], "520 420 100 20"));
 
         form(window).setValue("cmonthno", 2);
         click(window, "prtbtn");
@@ -85,8 +83,8 @@ TEST_F(InvoiceListsTest, TheTwoPartListShowsItsOwnDecimalsButRoundsTaxAsTheShopD
         shop.settings.set(Setting::sys_amount_decimals, c.shops);
         in("precplista", [&](QWidget &window) {
             const QString page = printed(window).value(0);
-            EXPECT_HOLDS(page, QString("AB00000001 AB00000001 ") + c.line + " 17");
-            EXPECT_HOLDS(page, QString("本月總計 ") + c.line);
+            EXPECT_TRUE(holds(page, QString("AB00000001 AB00000001 ") + c.line + " 17"));
+            EXPECT_TRUE(holds(page, QString("本月總計 ") + c.line));
         });
     }
 }
@@ -95,6 +93,7 @@ TEST_F(InvoiceListsTest, PrintsTheBlankRanges) {
     InvoiceBooks(shop).buy({"AB", "1", "50"});
     sell("S1", "AB00000007");
     in("pblankrecp", [&](QWidget &window) {
-        EXPECT_HOLDS(printed(window).value(0), "000001 AB 00000001 00000006 000001 AB 00000008 00000050");
+        EXPECT_TRUE(
+            holds(printed(window).value(0), "000001 AB 00000001 00000006 000001 AB 00000008 00000050"));
     });
 }

@@ -1,4 +1,5 @@
 #include "base/big5.h"
+#include "support/test_outside.h"
 #include "support/whole_program.h"
 #include "trade/goods_code.h"
 
@@ -36,10 +37,7 @@ struct GoodsLabelsTest : WholeProgram {
         return file.open(QFile::ReadOnly) ? big5::decode(file.readAll()) : "-";
     }
     void write(const QString &name, const QByteArray &content) {
-        shop.folder.mkpath(QFileInfo(name).path());
-        QFile file(shop.folder.filePath(name));
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(content);
+        QFile file(writeFile(shop.folder.filePath(name), content));
         file.setPermissions(file.permissions() | QFile::ExeOwner);
     }
 };
@@ -82,7 +80,7 @@ TEST_F(GoodsLabelsTest, PrintedLabelsScanAndTheTillFindsTheirGoods) {
         found << (goods ? goods["goodno"].text() : scanned);
     }
     EXPECT_EQ(found, (QStringList{"B", "A", "A", "A"}));
-    EXPECT_TRUE(printed("貨品標籤列印").contains("1,200.0"));
+    EXPECT_TRUE(takePaper("貨品標籤列印").contains("1,200.0"));
 }
 
 TEST_F(GoodsLabelsTest, EachLibraryGetsItsCalls) {

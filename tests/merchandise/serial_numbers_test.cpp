@@ -70,7 +70,7 @@ TEST_F(SerialNumbersTest, AUnitGoesFromPurchaseToSaleToCertificate) {
         for (const char *end : {"xbsno", "xesno"}) put(window, end, "SN-0099");
         click(window, "prtbtn");
     });
-    const QString certificate = printed("保固證書列印處理");
+    const QString certificate = takePaper("保固證書列印處理");
     for (const char *word : {"王小明", "商品G1", "SN-0099", "116.03.16", "好日子電器行"})
         EXPECT_TRUE(certificate.contains(word)) << word << certificate.toStdString();
     EXPECT_FALSE(certificate.contains("SN-0098"));
@@ -157,7 +157,7 @@ TEST_F(SerialNumbersTest, ReportsTellWhatHasGoneOutFromWhatIsInStock) {
     const auto lines = [&](QWidget &window, const char *kind) {
         click(window, kind);
         click(window, "prtbtn");
-        return printed("貨品序號明細表").simplified();
+        return takePaper("貨品序號明細表").simplified();
     };
     in("pdsnqty", [&](QWidget &window) {
         picture(window, "pdsnqty");

@@ -1,7 +1,6 @@
 #include "all_windows.h"
 #include "core/accounts.h"
 #include "devices/real_devices.h"
-#include "framework/widgets/window_care.h"
 #include "home/sign_in.h"
 #include "support/output_of.h"
 #include "support/test_desk.h"
@@ -14,9 +13,7 @@ TEST(CashierTest, SellsFromTheSignInToThePrintedPages) {
     TestShop &shop = till.shop;
     till.windows = allWindows();
     loadSample(shop);
-    WindowCare care;
-    care.scannerPause = 0; // a test types faster than any scanner
-    qApp->installEventFilter(&care);
+    TestCare care;
     const QString papers = shop.folder.filePath("papers");
     shop.devices.openPrinter = realDevices(shop.folder).openPrinter;
     shop.settings.set(Setting::einv_printer, "file:" + papers);

@@ -1,8 +1,8 @@
 #pragma once
 #include "devices/real_devices.h"
-#include "framework/widgets/window_care.h"
 #include "pos/sales_window.h"
 #include "support/test_desk.h"
+#include "support/test_outside.h"
 #include "trade/sample.h"
 #include <QLabel>
 #include <QLineEdit>
@@ -12,8 +12,6 @@ struct TestTill : testing::Test, TestDesk {
     TestTill() {
         loadSample(shop);
         addSalesWindows(windows);
-        care.scannerPause = 0; // a test types faster than any scanner
-        qApp->installEventFilter(&care);
         shop.devices.openPrinter = realDevices(shop.folder).openPrinter;
         shop.session.user = "S01";
         shop.session.shift = "早班";
@@ -40,10 +38,7 @@ struct TestTill : testing::Test, TestDesk {
         care.scannerPause = 0;
     }
     void writeScript(const QString &name, const QByteArray &text) {
-        shop.folder.mkpath("prg");
-        QFile file(shop.folder.filePath("prg/" + name + ".js"));
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(text);
+        writeFile(shop.folder.filePath("prg/" + name + ".js"), text);
     }
     /// "A001 2x35 A002 1x380"
     QString lines() {
@@ -53,6 +48,6 @@ struct TestTill : testing::Test, TestDesk {
         return all.join(' ');
     }
 
-    WindowCare care;
+    TestCare care;
     std::unique_ptr<SalesWindow> window;
 };

@@ -5,6 +5,7 @@
 #include "receipts/invoice_paper.h"
 #include "receipts/receipt.h"
 #include "support/output_of.h"
+#include "support/test_outside.h"
 #include "support/test_shop.h"
 #include <QPrinter>
 
@@ -186,14 +187,10 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     settings.set(Setting::label_printer_enabled, true);
     settings.set(Setting::label_printer_name, "file:" + paperFolder);
 
-    QDir(shop.folder).mkpath("prg");
-    QFile script(shop.folder.filePath("prg/RptSet2.js"));
-    ASSERT_TRUE(script.open(QFile::WriteOnly));
-    script.write(
-        "if ('cost' in lines[1] || 'gcost' in lines[1] || 'profit' in values) throw 'costs';\n"
-        "port.write([27, 200]);\n"
-        "port.write(`${lines[1].goodname} ${values.ncount}/${values.ncopynum}@${values.nportno};`);");
-    script.close();
+    writeFile(shop.folder.filePath("prg/RptSet2.js"),
+              "if ('cost' in lines[1] || 'gcost' in lines[1] || 'profit' in values) throw 'costs';\n"
+              "port.write([27, 200]);\n"
+              "port.write(`${lines[1].goodname} ${values.ncount}/${values.ncopynum}@${values.nportno};`);");
     settings.set(Setting::rights_enabled, true);
     shop.session.seesCost = false;
     const DeviceResult result = printReceipts(shop, paper());

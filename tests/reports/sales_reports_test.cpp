@@ -3,6 +3,7 @@
 #include "reports/day_summary.h"
 #include "store/rows.h"
 #include "support/report_desk.h"
+#include "support/test_outside.h"
 #include "support/test_sales.h"
 #include "trade/returns.h"
 #include "trade/void.h"
@@ -133,11 +134,7 @@ TEST_F(SalesReportsTest, QueriesAreNarrowedSortedAndPrinted) {
 }
 
 TEST_F(SalesReportsTest, AScriptSwitchesOnEnglishLabels) {
-    shop.folder.mkpath("prg");
-    QFile script(shop.folder.filePath("prg/Scr_pdateclass2.js"));
-    ASSERT_TRUE(script.open(QIODevice::WriteOnly));
-    script.write("ooKey.pengmark.value = true;");
-    script.close();
+    writeFile(shop.folder.filePath("prg/Scr_pdateclass2.js"), "ooKey.pengmark.value = true;");
     EXPECT_TRUE(holds(printed("pdateclass2"), {"Tickets 7", "悠遊卡 amount 100", "Cash Box 2,750"}));
 }
 

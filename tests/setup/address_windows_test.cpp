@@ -1,6 +1,5 @@
 #include "framework/forms/form.h"
 #include "framework/forms/line_grid.h"
-#include "framework/widgets/window_care.h"
 #include "setup/settings_desk.h"
 #include "setup/window_list.h"
 #include "store/table_file.h"
@@ -10,10 +9,8 @@ namespace {
 using User = const SettingsUser &;
 
 struct AddressWindowTest : testing::Test, TestDesk {
-    WindowCare care;
+    TestCare care;
     AddressWindowTest() {
-        care.scannerPause = 0;
-        qApp->installEventFilter(&care);
         addSetupWindows(windows);
         for (const char *line : {"100001||臺北市|100", "100002||基隆市|200", "200001|100001|中正區|100",
                                  "300001|200001|重慶南路|100005", "300002|200001|衡陽路|100004"}) {

@@ -1,6 +1,5 @@
 #include "all_windows.h"
 #include "devices/real_devices.h"
-#include "framework/widgets/window_care.h"
 #include "home/sign_in.h"
 #include "home/start.h"
 #include "setup/settings_desk.h"
@@ -12,12 +11,10 @@ using User = const SettingsUser &;
 
 /// Walks the steps of "Setting up your own shop" in the README, by windows only.
 struct NewShopTest : testing::Test, TestDesk {
-    WindowCare care;
+    TestCare care;
     const QString key = "00112233445566778899AABBCCDDEEFF";
 
     NewShopTest() {
-        care.scannerPause = 0;
-        qApp->installEventFilter(&care);
         windows = allWindows();
         shop.devices.openPrinter = realDevices(shop.folder).openPrinter;
     }

@@ -1,9 +1,9 @@
 #include "core/temporary_folder.h"
 #include "framework/paper/layout_file.h"
 #include "framework/widgets/form_colour.h"
-#include "framework/widgets/window_care.h"
 #include "setup/settings_desk.h"
 #include "setup/window_list.h"
+#include "support/test_outside.h"
 #include "trade/invoice_plan.h"
 #include "trade/sample.h"
 #include <QColorDialog>
@@ -22,12 +22,8 @@ const QStringList settingsWindows{"setmark", "settitle",    "setpsmark", "setper
                                   "advmark", "setpermark2", "barcodeset"};
 
 struct SettingsWindowTest : testing::Test, TestDesk {
-    WindowCare care;
-    SettingsWindowTest() {
-        care.scannerPause = 0;
-        qApp->installEventFilter(&care);
-        addSetupWindows(windows);
-    }
+    TestCare care;
+    SettingsWindowTest() { addSetupWindows(windows); }
     void in(const QString &window, const std::function<void(User)> &steps, const Values &page = {}) {
         asUser(steps);
         desk.open(window, page);
@@ -518,9 +514,7 @@ TEST_F(SettingsWindowTest, ASaveIsLoggedAndItsChangesAreListedOnRequest) {
 TEST_F(SettingsWindowTest, AScriptHidesRowsAndFillsBoxes) {
     shop.folder.mkpath("prg");
     for (const char *name : {"prg/Scr_settsmark.js", "prg/Scr_advmark.js"}) {
-        QFile script(shop.folder.filePath(name));
-        ASSERT_TRUE(script.open(QFile::WriteOnly));
-        script.write("ooKey.tax_rate.value = '5'; ooKey.tax_rate.visible = false;");
+        writeFile(shop.folder.filePath(name), "ooKey.tax_rate.value = '5'; ooKey.tax_rate.visible = false;");
     }
     saveIn("advmark", [&](User) { EXPECT_EQ(shop.messages.last(), "") << "it runs no script"; });
     saveIn("setpsmark", [](User user) {

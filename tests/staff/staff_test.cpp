@@ -1,6 +1,5 @@
 #include "core/accounts.h"
 #include "framework/kinds/record_window.h"
-#include "framework/widgets/window_care.h"
 #include "staff/window_list.h"
 #include "support/test_desk.h"
 #include <QLineEdit>
@@ -8,10 +7,8 @@
 
 namespace {
 struct StaffTest : testing::Test, TestDesk {
-    WindowCare care;
+    TestCare care;
     StaffTest() {
-        care.scannerPause = 0;
-        qApp->installEventFilter(&care);
         addStaffWindows(windows);
         shop.settings.set(Setting::ui_no_continue_after_save, true);
         shop.add("sales", {{"salesno", "E01"}, {"salesname", "林美惠"}, {"tel1", "02-2345"}});

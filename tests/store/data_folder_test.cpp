@@ -1,6 +1,7 @@
 #include "store/data_folder.h"
 #include "store/presence.h"
 #include "store/store.h"
+#include "support/test_outside.h"
 #include <QDir>
 #include <QTemporaryDir>
 #include <future>
@@ -42,12 +43,6 @@ struct DataFolderTest : testing::Test {
     QTemporaryDir folder;
     QString data = folder.filePath("data"), copy = folder.filePath("copy");
 
-    void write(const QString &path, const char *text) {
-        QDir().mkpath(QFileInfo(path).path());
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
     QStringList filesOf(const QString &path) { return QDir(path).entryList(QDir::Files); }
 };
 }
@@ -55,9 +50,9 @@ struct DataFolderTest : testing::Test {
 TEST_F(DataFolderTest, CopiesWhileAStationWrites) {
     QDir().mkpath(data);
     Store store(data + "/zaradido.db");
-    write(data + "/notes.txt", "x");
-    write(data + "/stations.lock", "");
-    write(data + "/Thumbs.db", "small pictures");
+    writeFile(data + "/notes.txt", "x");
+    writeFile(data + "/stations.lock", "");
+    writeFile(data + "/Thumbs.db", "small pictures");
     Row row = store.blank("stock");
     row.set("stno", "A");
     store.write([&] { store.insert("stock", row); });
@@ -71,10 +66,10 @@ TEST_F(DataFolderTest, CopiesWhileAStationWrites) {
 }
 
 TEST_F(DataFolderTest, AFailedCopyLeavesTheOldOne) {
-    write(copy + "/old.txt", "the week before");
-    write(copy + "/20260101_120000/older.txt", "x");
-    write(data + "/new.txt", "x");
-    write(data + "/zaradido.db", "this is no database, whatever its name says");
+    writeFile(copy + "/old.txt", "the week before");
+    writeFile(copy + "/20260101_120000/older.txt", "x");
+    writeFile(data + "/new.txt", "x");
+    writeFile(data + "/zaradido.db", "this is no database, whatever its name says");
     EXPECT_THROW(replaceDataFolder(data, copy), StoreError);
     EXPECT_EQ(filesOf(copy), QStringList("old.txt"));
     QFile::remove(data + "/zaradido.db");

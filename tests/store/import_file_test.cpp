@@ -1,17 +1,13 @@
 #include "base/big5.h"
 #include "store/record_import.h"
+#include "support/test_outside.h"
 #include "support/test_shop.h"
 
 namespace {
 struct ImportFileTest : testing::Test {
     TestShop shop;
 
-    QString fileOf(const QByteArray &bytes) {
-        QFile file(shop.path + "/In.txt");
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(bytes);
-        return file.fileName();
-    }
+    QString fileOf(const QByteArray &bytes) { return writeFile(shop.path + "/In.txt", bytes); }
     /// What was refused; empty when all was stored.
     QString import(const QByteArray &bytes, const std::vector<std::string> &fields,
                    FileFormat::Kind kind = FileFormat::Csv, bool replace = true) {

@@ -1,24 +1,18 @@
 #include "store/sheet.h"
 #include "support/source_file.h"
+#include "support/test_outside.h"
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <xlsxwriter.h>
 
 namespace {
-QByteArray contentOf(const QString &name) {
-    QFile file(sourceFile("tests/store/files/" + name));
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
+QByteArray sample(const QString &name) { return contentOf(sourceFile("tests/store/files/" + name)); }
 
 struct SheetFile : testing::Test {
     QTemporaryDir folder;
     std::vector<QStringList> read(const QByteArray &content) {
-        QFile file(folder.filePath("in"));
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(content);
-        file.close();
-        return readSheet(file.fileName());
+        return readSheet(writeFile(folder.filePath("in"), content));
     }
 };
 }
@@ -68,7 +62,7 @@ TEST_F(SheetFile, AFormulaGivesItsResult) {
         EXPECT_EQ(rows.back().value(1), name == "formulas.xls" ? "3.5" : "105");
     }
     // Calc saved no results for its two text formulas. Other programs put them into a record of their own.
-    QByteArray xls = contentOf("formulas.xls");
+    QByteArray xls = sample("formulas.xls");
     xls.replace(xls.indexOf(QByteArray::fromHex("06002000 00000300")), 36,
                 QByteArray::fromHex("06001400 00000300 0f00 000000000000ffff 000000000000"
                                     "07020800 0200 01 36833100 00"));
@@ -90,7 +84,7 @@ TEST_F(SheetFile, ASmallFileStaysSmallInMemory) {
 }
 
 TEST_F(SheetFile, ASheetThatClaimsAllCellsIsRefusedHoweverItSaysSo) {
-    QByteArray xls = contentOf("saved.xls");
+    QByteArray xls = sample("saved.xls");
     // The record of the sheet's size: 65,535 rows, 256 columns, and a spare word that is usually 0.
     xls.replace(xls.indexOf(QByteArray::fromHex("00020e00")) + 4, 14,
                 QByteArray::fromHex("00000000 ffff0000 0000 0001 0100"));

@@ -1,6 +1,7 @@
 #pragma once
 #include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
+#include "framework/widgets/window_care.h"
 #include "support/test_shop.h"
 #include <QApplication>
 #include <QDialog>
@@ -15,6 +16,14 @@ struct TestDesk {
     Desk desk{shop, windows};
 
     TestDesk() { theme::apply(*qApp, 1.0); }
+};
+
+/// The habits of all windows, for as long as it lives. It takes no keys for a scanner's: a test types faster.
+struct TestCare : WindowCare {
+    TestCare() {
+        scannerPause = 0;
+        qApp->installEventFilter(this);
+    }
 };
 
 /// Shows a window as the active one, at the size of a small screen unless it has its own.

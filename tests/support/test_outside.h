@@ -4,11 +4,13 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-inline void writeFile(const QString &path, const QByteArray &content) {
+/// Makes its folder too, and gives the path.
+inline QString writeFile(const QString &path, const QByteArray &content) {
     QDir().mkpath(QFileInfo(path).path());
     QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly)) << path.toStdString();
     file.write(content);
+    return path;
 }
 
 inline QByteArray contentOf(const QString &path) {

@@ -31,13 +31,3 @@ inline QString told(const Rows &rows, std::initializer_list<const char *> fields
     for (const Row &row : rows) texts << told(row, fields);
     return texts.join(", ");
 }
-
-/// The text of the Refusal that the steps throw; empty when they throw none.
-inline QString refusalOf(const std::function<void()> &steps) {
-    try {
-        steps();
-    } catch (const Refusal &refusal) {
-        return refusal.text();
-    }
-    return {};
-}

@@ -98,3 +98,13 @@ struct TestShop : TestShopParts, Shop {
         return id;
     }
 };
+
+/// The text of the Refusal that the steps throw; empty when they throw none.
+inline QString refusalOf(const std::function<void()> &steps) {
+    try {
+        steps();
+    } catch (const Refusal &refusal) {
+        return refusal.text();
+    }
+    return {};
+}

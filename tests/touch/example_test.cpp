@@ -1,4 +1,5 @@
 #include "support/private_postgres.h"
+#include "support/test_outside.h"
 #include "touch/example/example_window.h"
 #include "touch/floor_map.h"
 #include "touch/test_restaurant.h"
@@ -181,11 +182,7 @@ TEST(Example, theTiles) {
     r.told();
     example.taps({"udfbtn"});
     EXPECT_EQ(r.told(), "W程式檔udfbtn_click未建立,請先建立!");
-    QDir(r.folder.path()).mkdir("prg");
-    QFile script(r.folder.filePath("prg/udfbtn_click.js"));
-    ASSERT_TRUE(script.open(QIODevice::WriteOnly));
-    script.write("ooKey.news.caption = 6 * 7");
-    script.close();
+    writeFile(r.folder.filePath("prg/udfbtn_click.js"), "ooKey.news.caption = 6 * 7");
     example.taps({"udfbtn"});
     EXPECT_EQ(example.news(), "42");
 }

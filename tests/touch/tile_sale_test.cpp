@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "pos/sale_dialogs.h"
 #include "store/table_file.h"
+#include "support/test_outside.h"
 #include "touch/test_restaurant.h"
 #include "touch/tile_sale.h"
 #include "touch/tiles.h"
@@ -244,10 +245,7 @@ TEST(Tiles, aCombinationsFailedScriptLeavesNoLinesBehind) {
     TestHost host(r);
     inDialog([&](QWidget &counts) {
         for (const char *text : {"addLine('TEA'); addLine('NONE')", "addLine('RICE', 2); addLine('SOUP')"}) {
-            QFile script(r.folder.filePath("prg/udf_calprice.js"));
-            ASSERT_TRUE(script.open(QIODevice::WriteOnly));
-            script.write(text);
-            script.close();
+            writeFile(r.folder.filePath("prg/udf_calprice.js"), text);
             tap(counts, "確定");
         }
     });

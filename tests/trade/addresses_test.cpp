@@ -35,12 +35,6 @@ struct AddressesTest : testing::Test {
         }
         return lines;
     }
-    static QString refusalOf(const std::function<void()> &work) try {
-        work();
-        return "no refusal";
-    } catch (const Refusal &refusal) {
-        return refusal.text();
-    }
 };
 }
 

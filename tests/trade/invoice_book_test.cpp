@@ -13,28 +13,20 @@ struct InvoiceBookTest : testing::Test {
     void sold(const QString &document, const QString &invoice) {
         shop.add("outp", {{"tradeno", document}, {"recpno", invoice}, {"tradedate", shop.clock.today()}});
     }
-    QString refused(const std::function<void()> &action) {
-        try {
-            action();
-        } catch (const Refusal &refusal) {
-            return refusal.text();
-        }
-        return {};
-    }
 };
 const QDate march(2026, 3, 16);
 }
 
 TEST_F(InvoiceBookTest, BoughtBookIsUsedToItsEnd) {
     EXPECT_EQ(books.next(InvoiceKind::Roll), "");
-    EXPECT_EQ(refused([&] { books.buy({"AB", "00000020", "00000010"}); }), "W發票終止號碼不可小於啟始號碼");
+    EXPECT_EQ(refusalOf([&] { books.buy({"AB", "00000020", "00000010"}); }), "W發票終止號碼不可小於啟始號碼");
     const QString key = books.buy({"ab", "00000001", "00000005"});
 
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000001");
     EXPECT_EQ(books.take(InvoiceKind::Roll, march, 3),
               (QStringList{"AB00000001", "AB00000002", "AB00000003"}));
     // All pages or none.
-    EXPECT_EQ(refused([&] { books.take(InvoiceKind::Roll, march, 3); }),
+    EXPECT_EQ(refusalOf([&] { books.take(InvoiceKind::Roll, march, 3); }),
               "S發票號碼已用完,請輸入另一組新的號碼");
     EXPECT_FALSE(books.current()["clsmark"].on());
     EXPECT_EQ(books.take(InvoiceKind::Roll, march, 2), (QStringList{"AB00000004", "AB00000005"}));
@@ -73,8 +65,8 @@ TEST_F(InvoiceBookTest, NoNumberTwice) {
     books.buy({"AB", "1", "50"});
     books.take(InvoiceKind::Roll, march, 10);
     sold("A1", "AB00000010");
-    EXPECT_EQ(refused([&] { books.adjust("00000004"); }), "S 發票號碼:AB00000010已開過,請檢查");
-    EXPECT_EQ(refused([&] { books.adjust("1234567"); }), "S 新的購買序號未輸入或輸入長度不為8碼,請檢查");
+    EXPECT_EQ(refusalOf([&] { books.adjust("00000004"); }), "S 發票號碼:AB00000010已開過,請檢查");
+    EXPECT_EQ(refusalOf([&] { books.adjust("1234567"); }), "S 新的購買序號未輸入或輸入長度不為8碼,請檢查");
     books.adjust("00000030");
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000031");
 
@@ -92,7 +84,8 @@ TEST_F(InvoiceBookTest, OnlyNumbersOfItsOwnPeriodAreUsedWithAllTheirPages) {
     books.buy({"AB", "11", "50"});
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000011");
     books.adjust("00000010");
-    EXPECT_EQ(refused([&] { books.adjust("00000009"); }), "S 目前號碼不可小於00000010(啟始號碼減一),請檢查");
+    EXPECT_EQ(refusalOf([&] { books.adjust("00000009"); }),
+              "S 目前號碼不可小於00000010(啟始號碼減一),請檢查");
     shop.store.write([&] { shop.store.execute("UPDATE recpseq SET nowcount2=''"); });
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000011");
 
@@ -101,7 +94,7 @@ TEST_F(InvoiceBookTest, OnlyNumbersOfItsOwnPeriodAreUsedWithAllTheirPages) {
                       {"recpno", "AB00000051"},
                       {"rem", "/AB00000049/AB00000050/AB00000051"},
                       {"tradedate", march}});
-    EXPECT_EQ(refused([&] { books.adjust("00000020"); }), "S 發票號碼:AB00000049已開過,請檢查");
+    EXPECT_EQ(refusalOf([&] { books.adjust("00000020"); }), "S 發票號碼:AB00000049已開過,請檢查");
     EXPECT_TRUE(books.refusal(InvoiceKind::Roll, march, 1));
 }
 
@@ -133,7 +126,7 @@ TEST_F(InvoiceBookTest, ACorrectionReachesBothRangesWhereTheyWereTheSame) {
                 .arg(numbers.last)
                 .arg(after["nowcount" + group].text().toInt());
         };
-        const QString refusal = refused([&] { books.correct(before, after); });
+        const QString refusal = refusalOf([&] { books.correct(before, after); });
         EXPECT_EQ(refusal.isEmpty() ? range("3") + ", " + range("2") : refusal, c.expected);
     }
 }

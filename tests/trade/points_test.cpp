@@ -53,14 +53,6 @@ struct Points : testing::Test {
         shop.store.write(
             [&] { shop.store.execute("UPDATE ctm SET pointqty=?", {Decimal::from(QString(points))}); });
     }
-    QString refusalOf(const std::function<void()> &steps) {
-        try {
-            steps();
-        } catch (const Refusal &refusal) {
-            return refusal.text();
-        }
-        return {};
-    }
 };
 }
 

@@ -5,16 +5,6 @@
 #include "trade/sale_customer.h"
 
 namespace {
-/// What a refusal says; empty when the sale allows it.
-template<class Step>
-QString refusal(Step step) {
-    try {
-        step();
-    } catch (const Refusal &refusal) {
-        return refusal.text();
-    }
-    return {};
-}
 
 struct OpenSaleTest : OpenSale {
     OpenSaleTest() {
@@ -53,7 +43,7 @@ TEST_F(Changes, KeepNumbersCurrentLineAndTotals) {
     EXPECT_EQ(sale->current(), 0);
     EXPECT_EQ(sale->line(0).key(), 2);
     EXPECT_EQ(findLine(*sale, 3), 2);
-    EXPECT_EQ(refusal([&] { findLine(*sale, 4); }), "S 請輸入正確的項次編號");
+    EXPECT_EQ(refusalOf([&] { findLine(*sale, 4); }), "S 請輸入正確的項次編號");
 
     sale->setTaxKind(TaxKind::Included);
     sale->setListsTax(true);
@@ -66,7 +56,7 @@ TEST_F(Changes, KeepNumbersCurrentLineAndTotals) {
     EXPECT_EQ(sale->line(0).key(), 6);
 
     // A barcode scanned into the quantity would make a sale that can't be stored.
-    EXPECT_NE(refusal([&] { changeLine(*sale, 0, Decimal::from(u"4710088412345"), 90, {}); }), "");
+    EXPECT_NE(refusalOf([&] { changeLine(*sale, 0, Decimal::from(u"4710088412345"), 90, {}); }), "");
     EXPECT_EQ(lines(), "A 1x100");
 }
 
@@ -87,7 +77,7 @@ TEST_F(Changes, ThatBelongTogetherAreAllTakenBack) {
         sell("A");
         throw Refusal("S no");
     };
-    EXPECT_EQ(refusal([&] { sale->change(steps); }), "S no");
+    EXPECT_EQ(refusalOf([&] { sale->change(steps); }), "S no");
     EXPECT_TRUE(rows() == before) << lines().toStdString();
     EXPECT_EQ(sale->current(), 2);
     sell("A");
@@ -138,7 +128,7 @@ TEST_F(Discounts, OnTheWholeSale) {
         sell("A", 7), sell("FREE"), sell("ZERO");
         QString typed = c.off;
         const Decimal number = Decimal::from(typed.remove('%'));
-        EXPECT_EQ(refusal([&] {
+        EXPECT_EQ(refusalOf([&] {
                       typed == c.off ? discountSale(shop, *sale, number)
                                      : discountSaleTo(shop, *sale, number);
                   }),
@@ -159,7 +149,7 @@ TEST_F(Discounts, WorkInAShopThatHasNamedNoGoodsForThem) {
     EXPECT_EQ(sale->total(), 189);
     EXPECT_EQ(sale->line(1).remark(), "折扣") << "a line without any name is no use to the customer";
     // Without goods of their own these lines couldn't be told from others, and taken back.
-    EXPECT_NE(refusal([&] { discountSecondItems(shop, *sale); }), "");
+    EXPECT_NE(refusalOf([&] { discountSecondItems(shop, *sale); }), "");
 }
 
 TEST_F(Discounts, AreWholeOrNotGivenAtAll) {
@@ -170,7 +160,7 @@ TEST_F(Discounts, AreWholeOrNotGivenAtAll) {
     sell("A"), sell("FREE");
     QString total;
     QObject::connect(sale.get(), &Sale::changed, [&] { total = sale->total().text(); });
-    EXPECT_EQ(refusal([&] { discountSale(shop, *sale, 150); }), "W折扣的貨品代號未設定，請確認!");
+    EXPECT_EQ(refusalOf([&] { discountSale(shop, *sale, 150); }), "W折扣的貨品代號未設定，請確認!");
     EXPECT_EQ(lines(), "A 1x100 FREE 1x100");
     EXPECT_EQ(total, "205") << "whoever shows the sale knows";
 }
@@ -185,7 +175,7 @@ TEST_F(Discounts, OnTheCurrentLine) {
     EXPECT_EQ(lines(), "A 2x81 A 1x100");
     EXPECT_EQ(sale->line(0)["discrate"].number(), 90);
     allowOnLine(*sale, 15), allowOnLine(*sale, -15);
-    EXPECT_EQ(refusal([&] { allowOnLine(*sale, 67); }), "S 折讓金額超過單價,請確認!");
+    EXPECT_EQ(refusalOf([&] { allowOnLine(*sale, 67); }), "S 折讓金額超過單價,請確認!");
     EXPECT_EQ(lines(), "A 2x66折15 A 1x100");
 }
 
@@ -234,12 +224,12 @@ TEST_F(OpenSaleTest, TakesACustomerByCodeCardOrTelephone) {
     shop.add("ctm", {{"ctmno", "M1"}, {"expdate", QDate(2026, 3, 15)}});
     EXPECT_EQ(findCustomer(shop.store, "0912")["ctmno"].text(), "C1");
     EXPECT_EQ(findCustomer(shop.store, " M1 ")["ctmno"].text(), "M1");
-    EXPECT_EQ(refusal([&] { findCustomer(shop.store, ""); }), "S 無此客戶代號,請重新輸入");
+    EXPECT_EQ(refusalOf([&] { findCustomer(shop.store, ""); }), "S 無此客戶代號,請重新輸入");
     open();
     setCustomer(shop, *sale, findCustomer(shop.store, "C1"));
-    EXPECT_EQ(refusal([&] { setCustomer(shop, *sale, findCustomer(shop.store, "M1")); }),
+    EXPECT_EQ(refusalOf([&] { setCustomer(shop, *sale, findCustomer(shop.store, "M1")); }),
               "S 此會員已過有效日，請確認!");
-    EXPECT_EQ(refusal([&] { setBuyer(shop.settings, *sale, "04595258"); }), "w此統編輸入錯誤請重新輸入");
+    EXPECT_EQ(refusalOf([&] { setBuyer(shop.settings, *sale, "04595258"); }), "w此統編輸入錯誤請重新輸入");
     EXPECT_EQ(sale->customer(), "C1");
     EXPECT_EQ((*sale)["idno"].text(), "04595257");
     EXPECT_EQ((*sale)["addresss"].text(), "台北");
@@ -258,6 +248,6 @@ TEST_F(OpenSaleTest, TheInvoiceIsNeverAnotherCustomers) {
     EXPECT_EQ(buyer("MEMBER"), "") << "the number was that of the first customer";
     setBuyer(shop.settings, *sale, "12345675");
     EXPECT_EQ(buyer("MEMBER"), "12345675") << "typed numbers stay";
-    EXPECT_EQ(refusal([&] { setBuyer(shop.settings, *sale, ""); }), "");
+    EXPECT_EQ(refusalOf([&] { setBuyer(shop.settings, *sale, ""); }), "");
     EXPECT_EQ((*sale)["idno"].text(), "");
 }

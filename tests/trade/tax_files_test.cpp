@@ -1,4 +1,5 @@
 #include "support/test_cashier.h"
+#include "support/test_outside.h"
 #include "trade/blank_numbers.h"
 #include "trade/tax_files.h"
 #include "trade/void.h"
@@ -57,10 +58,7 @@ struct TaxFilesTest : testing::Test {
                             {"saleprice", 100},
                             {"dtype", taxClass}});
     }
-    QByteArray read(const QString &name) {
-        QFile file(out.filePath(name));
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
+    QByteArray read(const QString &name) { return contentOf(out.filePath(name)); }
     QByteArray message(InvoiceMessage kind = InvoiceMessage::Issue) {
         recptranxml(shop, "S1", kind);
         return read(kind == InvoiceMessage::Issue ? "C0401_v31_AB12345678.xml" : "C0501_v31_AB12345678.xml");

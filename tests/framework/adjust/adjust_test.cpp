@@ -4,6 +4,7 @@
 #include "framework/widgets/window_care.h"
 #include "inventory/window_list.h"
 #include "support/test_desk.h"
+#include "support/test_outside.h"
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -26,11 +27,7 @@ struct AdjustTest : testing::Test, TestDesk {
         QFile file(shop.folder.filePath(name));
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray("-");
     }
-    void write(const QString &name, const QByteArray &text) {
-        QFile file(shop.folder.filePath(name));
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(text);
-    }
+    void write(const QString &name, const QByteArray &text) { writeFile(shop.folder.filePath(name), text); }
     static QPushButton *button(QWidget &window, const QString &caption) {
         for (auto *button : window.findChildren<QPushButton *>())
             if (button->text() == caption) return button;

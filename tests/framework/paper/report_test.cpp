@@ -1,6 +1,7 @@
 #include "framework/paper/report_convert.h"
 #include "store/sheet.h"
 #include "support/output_of.h"
+#include "support/test_outside.h"
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
@@ -163,9 +164,7 @@ TEST(Report, EveryFormatHoldsTheRowsAndNoHalfFileStays) {
     const auto written = [&](ReportFormat format) {
         const QString name = folder.filePath("report." + endingOf(format));
         EXPECT_TRUE(convertReport(report, format, name, {2, 2}));
-        QFile file(name);
-        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
-        return QString::fromUtf8(file.readAll());
+        return QString::fromUtf8(contentOf(name));
     };
     for (const ReportFormat format : {ReportFormat::Text, ReportFormat::Html, ReportFormat::Document}) {
         const QString content = written(format);

@@ -4,6 +4,7 @@
 #include "framework/printing/report_panel.h"
 #include "framework/printing/report_window.h"
 #include "support/output_of.h"
+#include "support/test_outside.h"
 #include "support/test_shop.h"
 #include <QApplication>
 #include <QLineEdit>
@@ -185,11 +186,7 @@ TEST_F(ReportWindowTest, ExportMakesAScriptFromTheTemplateAndRunsIt) {
 }
 
 TEST_F(ReportWindowTest, ABrokenScriptOrPrinterSaysSo) {
-    QDir(shop.folder).mkpath("prg");
-    QFile script(shop.folder.filePath("prg/EX_PCTM.js"));
-    ASSERT_TRUE(script.open(QIODevice::WriteOnly));
-    script.write("const a = 1;\nnobody.knows();\n");
-    script.close();
+    writeFile(shop.folder.filePath("prg/EX_PCTM.js"), "const a = 1;\nnobody.knows();\n");
     in("pctm", [&](QDialog &window) {
         press(window, "exportbtn");
         EXPECT_TRUE(shop.messages.last().startsWith("W")) << shop.messages.last().toStdString();

@@ -2,6 +2,7 @@
 #include "framework/widgets/window_script.h"
 #include "inventory/window_list.h"
 #include "support/test_desk.h"
+#include "support/test_outside.h"
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
@@ -15,9 +16,7 @@ struct WindowScriptTest : testing::Test, TestDesk {
         shop.add("stock", {{"stno", "A1"}, {"stname", "門市"}});
     }
     void write(const QString &name, const QByteArray &script) {
-        QFile file(shop.folder.filePath("prg/" + name));
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(script);
+        writeFile(shop.folder.filePath("prg/" + name), script);
     }
 };
 }
