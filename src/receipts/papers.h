@@ -25,7 +25,7 @@ struct SalePaper {
     /// The paper of rows in memory, such as the sale on the screen.
     static SalePaper of(Shop &shop, const Row &sale, const Rows &lines);
 
-    bool hasOwnBook() const; ///< false when the sale's own book is gone, and the book in use stands in
+    bool hasOwnBook() const;      ///< false when the sale's own book is gone, and the book in use stands in
     QString cardDigits() const;   ///< the last four; empty when no card paid
     Decimal otherTenders() const; ///< all but cash
 };

@@ -49,10 +49,7 @@ Value valueFor(const schema::Field &field, const Value &value) {
 }
 
 namespace {
-/// Hears what is wrong with a field or a whole record, and what is done about it unless it throws.
-using Mend = std::function<void(std::string_view field, const QString &problem, const QString &remedy)>;
-
-bool append(const Row &source, Store &store, const schema::Table &table, const Mend &mend) {
+bool append(const Row &source, Store &store, const schema::Table &table, TableFile &file) {
     Row row = store.blank(table.name);
     for (int place = 0; place < row.size(); ++place) {
         const schema::Field &field = table.fields[place];
@@ -61,8 +58,8 @@ bool append(const Row &source, Store &store, const schema::Table &table, const M
         try {
             row.set(place, valueFor(field, source.at(at)));
         } catch (const TableFileError &error) {
-            mend(field.name, error.text().section(" 的", 1),
-                 field.type == schema::Type::Date ? "日期留白" : "改為 0");
+            file.mend(field.name, error.text().section(" 的", 1),
+                      field.type == schema::Type::Date ? "日期留白" : "改為 0");
         }
     }
     try {
@@ -70,7 +67,7 @@ bool append(const Row &source, Store &store, const schema::Table &table, const M
         return true;
     } catch (const StoreError &error) {
         if (!error.duplicate()) throw;
-        mend({}, "編號重複 (" + row.at(0).text() + ')', "只保留第一筆");
+        file.mend({}, "編號重複 (" + row.at(0).text() + ')', "只保留第一筆");
         return false;
     }
 }
@@ -79,7 +76,6 @@ bool append(const Row &source, Store &store, const schema::Table &table, const M
 qint64 appendByName(TableFile &source, Store &store, std::string_view name,
                     const std::function<void()> &read) {
     const schema::Table &table = schema::tableNamed(name);
-    const Mend mend = std::bind_front(&TableFile::mend, &source);
     std::vector<const schema::Field *> narrower; // texts that may be cut
     for (const schema::Field &field : table.fields)
         if (const auto *wide = source.field(field.name);
@@ -91,20 +87,9 @@ qint64 appendByName(TableFile &source, Store &store, std::string_view name,
         for (const schema::Field *field : narrower)
             if (const Value &text = row[field->name]; Store::fitted(*field, text) != text)
                 source.remark(field->name, "內容「" + text.text() + "」超過欄位寬度", "只取前段");
-        count += append(row, store, table, mend);
+        count += append(row, store, table, source);
         if (read) read();
         return true;
     });
-    return count;
-}
-
-qint64 appendByName(const Rows &source, Store &store, std::string_view table) {
-    qint64 count = 0;
-    const Mend refuse = [&](std::string_view field, const QString &problem, const QString &) {
-        throw TableFileError(
-            Blemish{QString::fromUtf8(table).toUpper(), count + 1, QString::fromUtf8(field), problem, {}}
-                .text());
-    };
-    for (const Row &row : source) count += append(row, store, schema::tableNamed(table), refuse);
     return count;
 }

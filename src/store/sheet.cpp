@@ -278,13 +278,3 @@ bool readSheet(const QString &name, const csv::RowTaker &take) {
     if (file.peek(4) != "\xD0\xCF\x11\xE0") refuse(name, notASheet());
     return readXls(file, take);
 }
-
-std::vector<QStringList> readSheet(const QString &file) {
-    std::vector<QStringList> sheet;
-    readSheet(file, [&](int number, QStringList cells, double) {
-        sheet.resize(number);
-        sheet.back() = std::move(cells);
-        return true;
-    });
-    return sheet;
-}

@@ -10,8 +10,6 @@
 /// 2026-12-26. A row ends with its last filled cell, at the latest with the 256th. False when it was stopped.
 /// Throws ImportError.
 bool readSheet(const QString &file, const csv::RowTaker &take);
-/// A small sheet at once.
-std::vector<QStringList> readSheet(const QString &file);
 
 /// How a cell looks, for sheets that are laid out by hand.
 struct CellLook {

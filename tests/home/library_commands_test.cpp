@@ -4,11 +4,11 @@
 #include "framework/printing/report_printer.h"
 #include "home/console.h"
 #include "home/library_commands.h"
-#include "store/sheet.h"
 #include "store/table_file.h"
 #include "support/print_queue.h"
 #include "support/test_desk.h"
 #include "support/test_outside.h"
+#include "support/whole_sheet.h"
 #include "support/zip_part.h"
 #include <QLabel>
 #include <QPrinter>

@@ -1,6 +1,6 @@
-#include "store/sheet.h"
 #include "support/source_file.h"
 #include "support/test_outside.h"
+#include "support/whole_sheet.h"
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>

@@ -116,8 +116,16 @@ TEST_F(TableFileTest, RefillsATableThatAnotherProgramReads) {
 TEST_F(TableFileTest, AppendsByName) {
     Store store(path("shop.db"));
     const auto append = [&](const Rows &rows) {
+        std::vector<schema::Field> fields;
+        for (int i = 0; i < rows[0].size(); ++i) {
+            const char *name = rows[0].name(i).c_str();
+            fields.push_back(rows[0].at(i).kind() == Value::Kind::Text ? schema::C(name, 12)
+                                                                       : schema::N(name, 8, 0));
+        }
+        writeTableFile(path("goods.dbf"), fields, rows);
+        TableFile file(path("goods.dbf"));
         qint64 count = 0;
-        store.write([&] { count = appendByName(rows, store, "goods"); });
+        store.write([&] { count = appendByName(file, store, "goods"); });
         return count;
     };
     TableFile old(sample("old.dbf"));
@@ -132,11 +140,11 @@ TEST_F(TableFileTest, AppendsByName) {
     EXPECT_EQ(row["listprice"].number().text(), "1250.5");
     EXPECT_EQ(row["datadate"].date(), QDate(2026, 1, 31));
 
-    const Row good{{"goodno", "B01"}};
+    const Row good{{"goodno", "B01"}, {"listprice", "10"}};
     EXPECT_EQ(errorOf([&] {
                   append({good, Row{{"goodno", "B02"}, {"listprice", "十元"}}});
               }),
-              "GOODS 第 2 筆 欄位 listprice: 內容「十元」不是數字");
+              "goods.dbf 第 2 筆 欄位 listprice: 內容「十元」不是數字");
     EXPECT_TRUE(errorOf([&] { append({Row{{"goodno", "B03"}, {"stopmark", 12}}}); }).contains("stopmark"));
     EXPECT_FALSE(store.find("goods", "goodno", "B01")) << "a failed append leaves nothing";
 }

@@ -1,5 +1,6 @@
 #include "framework/printing/report_pdf.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "base/whole_file.h"
 #include "core/outside_program.h"
 #include "framework/forms/dialog.h"
@@ -16,7 +17,7 @@
 
 namespace {
 [[noreturn]] void noTemporaryFile() {
-    throw std::runtime_error(text("暫存檔無法建立", "A temporary file can't be made").toStdString());
+    throw TextError(text("暫存檔無法建立", "A temporary file can't be made"));
 }
 
 bool askPasswords(const Desk &desk, PdfOrder &order) {

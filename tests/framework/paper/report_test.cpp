@@ -1,7 +1,7 @@
 #include "framework/paper/report_convert.h"
-#include "store/sheet.h"
 #include "support/output_of.h"
 #include "support/test_outside.h"
+#include "support/whole_sheet.h"
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>

@@ -6,6 +6,7 @@
 #include "framework/scripts/script.h"
 #include "support/test_desk.h"
 #include "support/test_outside.h"
+#include "support/whole_sheet.h"
 #include "support/zip_part.h"
 #include <QDialog>
 #include <QLineEdit>

@@ -6,6 +6,7 @@
 #include "support/output_of.h"
 #include "support/test_outside.h"
 #include "support/test_shop.h"
+#include "support/whole_sheet.h"
 #include <QApplication>
 #include <QLineEdit>
 #include <QPrinter>
