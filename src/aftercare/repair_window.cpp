@@ -97,7 +97,7 @@ public:
                          "caption"));
         addButtons();
         clear();
-        resize(px(1020), px(740));
+        resize(px(1020), px(theme::wide() ? 860 : 740));
     }
 
     void run() {

@@ -76,7 +76,7 @@ void addCustomerWindow(WindowTable &windows) {
                         .table = "ctm",
                         .key = "ctmno",
                         .fields = fields(),
-                        .list = {{"客戶代號", "ctmno", 10}, {"客戶名稱", "ctmname", 12}},
+                        .list = {{"客戶代號", "ctmno", 10}, {"客戶名稱", "ctmname", 17}},
                         .query = "ctmsfmt",
                         .print = "pctm",
                         .keyMissing = "S客戶代號未輸入",

@@ -67,7 +67,7 @@ public:
         send->setObjectName("send");
         send->setDefault(false); // a stray Enter must not write to everybody
         send->setAutoDefault(false);
-        resize(theme::px(1000), theme::px(730));
+        resize(theme::px(theme::wide() ? 1400 : 1000), theme::px(730));
     }
 
     Form *form;
@@ -80,7 +80,7 @@ private:
                  {lookup(m_master.codeCaption, m_master.code, m_master.picker, m_master.table).width(10), 9},
                  {text(m_master.nameCaption, m_master.name).readOnly(), 14},
                  {text("電話", "tel1").readOnly(), 13},
-                 {text("傳真", "fax1").readOnly(), 10},
+                 {text("傳真", "fax1").readOnly(), 13},
                  {text("公司地址", "addressc").readOnly(), 22},
                  {text(m_channel.contactCaption, m_channel.contact).width(50), 19},
                  {check(tick, "sendmark"), 4}}});

@@ -53,7 +53,7 @@ void addSupplierWindows(WindowTable &windows) {
                         .table = "sup",
                         .key = "supno",
                         .fields = fields(),
-                        .list = {{"廠商代號", "supno", 10}, {"廠商名稱", "supname", 12}},
+                        .list = {{"廠商代號", "supno", 10}, {"廠商名稱", "supname", 17}},
                         .query = "supsfmt",
                         .keyMissing = "S廠商代號未輸入",
                         .keypad = KeypadSpec{},

@@ -86,7 +86,7 @@ ReportSpec dayGoods() {
         if (!shop.settings.on(Setting::goods_unit_conv)) return;
         spec.layout = "rpdaygoods2";
         spec.columns.insert(spec.columns.end() - 1,
-                            {{"庫存數量", "stockqty", 22, Quantity}, {"單位", "ounit", 13}});
+                            {{"換算數量", "stockqty", 22, Quantity}, {"單位", "ounit", 13}});
     };
     const auto layouts = [](const Settings &settings) {
         return QStringList{settings.on(Setting::goods_unit_conv) ? "rpdaygoods2" : "rpdaygoods",

@@ -79,6 +79,12 @@ Criteria choice() {
     return {criterion::period("出勤日期 從", "datadate"), {{staff}, beginning}};
 }
 
+/// Right-aligned like any number, but with its own decimals: half an hour must not be rounded away.
+ListColumn hoursColumn(const char *caption, const char *field) {
+    return {caption, field, 9, ListColumn::Amount,
+            [field](const Shop &, const Row &row) { return row[field].text(); }};
+}
+
 Rows attendance(const Desk &desk, const Row &chosen) {
     const Condition where = choice().where(chosen);
     const Rows found =
@@ -115,8 +121,8 @@ void addTimeClock(WindowTable &windows) {
                      {"下班時間", "mltime", 9},
                      {"加班開始", "ovmtime", 9},
                      {"加班結束", "ovmltime", 9},
-                     {"上班時數", "mhour", 9},
-                     {"加班時數", "ovmhour", 9}},
+                     hoursColumn("上班時數", "mhour"),
+                     hoursColumn("加班時數", "ovmhour")},
             .rows = attendance,
             .quiet = true,
             .listing = {.atStart =

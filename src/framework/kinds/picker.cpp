@@ -67,7 +67,7 @@ Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
 
     int width = px(60);
     for (const ListColumn &each : spec.columns) width += columnWidth(m_view, each.characters);
-    resize(std::clamp(width, px(520), px(980)), 0);
+    resize(std::clamp(width, px(520), px(wide() ? 1400 : 980)), 0);
 }
 
 QWidget *Picker::makeSearch() {

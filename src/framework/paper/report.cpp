@@ -79,16 +79,22 @@ size_t Report::firstChanged(int row) const {
     return group;
 }
 
-/// The headings stay on one page with the first row below them.
+/// The headings stay on one page with the first row below them, and the totals with the last row above them
+/// where a page can hold both.
 void Report::openGroups(size_t from) {
-    if (from == m_layout.groups.size()) return;
+    const bool last = m_row + 1 == int(m_rows.size());
+    double totals = last ? m_layout.summary.height : 0;
+    for (size_t i = last ? 0 : firstChanged(m_row + 1); i < m_layout.groups.size(); ++i)
+        totals += m_layout.groups[i].footer.height;
+    if (from == m_layout.groups.size() && (totals == 0 || m_layout.across > 1)) return;
     double needed = m_layout.detail.height + growth(m_layout.detail, m_row);
     bool newPageWanted = false;
     for (size_t i = from; i < m_layout.groups.size(); ++i) {
         needed += m_layout.groups[i].header.height;
         newPageWanted = newPageWanted || (m_layout.groups[i].newPage && m_row > 0);
     }
-    if (newPageWanted || (needed > roomBelow() && m_row > 0)) newPage();
+    if (needed + totals <= m_bottom - m_layout.margins.top() - m_layout.pageHeader.height) needed += totals;
+    if (newPageWanted || (needed > roomBelow() + 0.01 && m_row > 0)) newPage();
     for (size_t i = from; i < m_layout.groups.size(); ++i) place(m_layout.groups[i].header, m_row);
 }
 

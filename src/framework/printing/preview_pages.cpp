@@ -39,8 +39,7 @@ void PageView::setFit(Fit fit) {
 
 void PageView::setZoom(double zoom) {
     m_fit = Free;
-    m_zoom = qBound(0.25, zoom, 4.0);
-    layOut();
+    layOut(qBound(0.25, zoom, 4.0));
 }
 
 QSize PageView::pageSize() const {
@@ -48,7 +47,7 @@ QSize PageView::pageSize() const {
     return (paper / 25.4 * screenDots * m_zoom).toSize().expandedTo({1, 1});
 }
 
-void PageView::layOut() {
+void PageView::layOut(std::optional<double> zoom) {
     if (!m_report) return;
     const int page = currentPage();
     const double within =
@@ -57,6 +56,7 @@ void PageView::layOut() {
     const QSizeF paper = m_report->paper() / 25.4 * screenDots;
     const QSizeF room = viewport()->size() - QSize(2 * m_gap, 2 * m_gap);
     const double acrossZoom = room.width() / paper.width();
+    if (zoom) m_zoom = *zoom;
     if (m_fit == Width) m_zoom = qBound(0.25, acrossZoom, 1.75);
     if (m_fit == Page) m_zoom = qBound(0.1, qMin(acrossZoom, room.height() / paper.height()), 4.0);
     if (m_zoom != before) m_pictures.clear();

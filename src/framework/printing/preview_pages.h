@@ -3,6 +3,7 @@
 #include <QAbstractScrollArea>
 #include <QCache>
 #include <QPixmap>
+#include <optional>
 
 /// The pages of a report one below the other, as far as they are made. Only those in sight are painted.
 class PageView : public QAbstractScrollArea {
@@ -32,7 +33,8 @@ protected:
     void scrollContentsBy(int dx, int dy) override;
 
 private:
-    void layOut();
+    /// Keeps the place in the report when the pages change their size, by the fit or to the given zoom.
+    void layOut(std::optional<double> zoom = {});
     QSize pageSize() const; ///< pixels
     int top(int page) const { return (page - 1) * (pageSize().height() + m_gap) + m_gap; }
     const QPixmap &picture(int page);

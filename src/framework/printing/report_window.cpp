@@ -158,7 +158,7 @@ QString ReportWindow::criteria() const {
         if (!shown.isEmpty())
             told << field.caption + ' ' + shown;
         else if (editor && field.range == FormField::Begin)
-            told << field.caption + text(" 最早", " the first");
+            told << field.caption + text(field.kind == FormField::Date ? " 最早" : " 最前", " the first");
     }
     return told.join("  ").replace("  至 ", " 至 ");
 }

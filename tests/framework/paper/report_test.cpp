@@ -56,15 +56,18 @@ TEST(Report, PrintsTheTwoNumbersOfARemark) {
     EXPECT_EQ(textsOf(report, 1), QStringList({"1.5x12.0", "0x7.0"}));
 }
 
-TEST(Report, EveryRowStandsOnOnePageAndNoHeadingStandsAlone) {
+TEST(Report, EveryRowStandsOnOnePageAndNoHeadingOrTotalStandsAlone) {
     for (int count = 60; count < 110; ++count) {
         Report report(list(), goods(count));
         report.finish();
         int rows = 0;
         for (int page = 1; page <= report.pages(); ++page) {
             const auto pieces = report.pieces(page);
+            const int rowsBefore = rows;
             for (size_t i = 0; i < pieces.size(); ++i) {
                 rows += pieces[i].text.startsWith("A0");
+                const bool total = pieces[i].text.startsWith("小計") || pieces[i].text.startsWith("總計");
+                EXPECT_TRUE(!total || rows > rowsBefore) << count << " rows";
                 EXPECT_LE(pieces[i].place.bottom(), report.paper().height());
                 const bool heading = pieces[i].text.startsWith("類別：");
                 EXPECT_TRUE(!heading || pieces[i + 1].text.startsWith("A0")) << count << " rows";

@@ -59,6 +59,24 @@ TEST_F(Preview, ShowsTheFirstPageBeforeTheLastIsMade) {
     EXPECT_EQ(window.pages().currentPage(), long_->pages());
 }
 
+TEST_F(Preview, ZoomingPaintsThePageAnewAndKeepsThePlace) {
+    const auto some = report(400, "A");
+    some->finish();
+    PageView zoomed, fresh;
+    for (PageView *view : {&zoomed, &fresh}) {
+        view->resize(900, 600);
+        view->setReport(some);
+        view->show();
+    }
+    const QImage before = zoomed.grab().toImage();
+    for (PageView *view : {&zoomed, &fresh}) view->setZoom(0.5);
+    EXPECT_TRUE(zoomed.grab().toImage() != before);
+    EXPECT_TRUE(zoomed.grab().toImage() == fresh.grab().toImage());
+    zoomed.goTo(5);
+    zoomed.setZoom(2);
+    EXPECT_EQ(zoomed.currentPage(), 5);
+}
+
 TEST_F(Preview, FindsTextOfTheHeadOnceAndNotOnEveryPage) {
     const auto some = report(200, "A");
     PreviewWindow window(desk, some);
