@@ -18,7 +18,8 @@ TEST_F(RecordImportTest, GoodsComeFromASpreadsheet) {
         put(window, "file", sourceFile("tests/store/files/saved.xlsx"));
         EXPECT_EQ(told(window), "S所選擇匯入的檔案,與選擇的標準型態不一致,無法匯入");
         click(window, "XLS");
-        window.findChild<QLineEdit *>("field2")->setFocus();
+        window.findChild<QLineEdit *>("file")->setFocus();
+        type(window, "\r"); // leads on to the names of the columns
         type(window, "goodna\r");
         QCoreApplication::processEvents();
         EXPECT_EQ(shop.messages.last(), "S貨品基本資料無此欄位，請重新輸入");

@@ -154,6 +154,8 @@ static QModelIndex cellOf(const QWidget *editor) {
 void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) const {
     m_model->editor(index.column())
         .put(editor, m_model->lines[index.row()][m_model->field(index.column()).column]);
+    // Also when a button has changed the line under an open cell: a 3 typed before "0.00" would make 30.
+    if (auto *line = qobject_cast<QLineEdit *>(editor)) line->selectAll();
 }
 
 /// Why the entry can't be taken; empty when it was. What nobody typed stays as it is: a price may have more

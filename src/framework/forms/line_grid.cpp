@@ -73,6 +73,7 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
         button->setText(text(each.chinese, each.english));
         button->setToolTip(text(each.chinese, each.tip) + ' ' + each.key);
         setHotKey(button, QKeySequence(each.key));
+        button->findChild<QShortcut *>()->setAutoRepeat(false); // a held key would take line after line
         button->setIcon(icon(each.icon));
         button->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
         button->setProperty("kind", "bar");

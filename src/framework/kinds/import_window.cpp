@@ -7,6 +7,7 @@
 #include "framework/widgets/file_dialog.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/theme.h"
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -26,7 +27,7 @@ public:
         form->setState(Editing::Changing);
         addBrowseButton();
         for (const QString &note : spec.notes) add(label(note, "caption"));
-        if (spec.below) add(spec.below(desk), 1);
+        if (spec.below) m_below = add(spec.below(desk), 1);
         buttons->stretch();
         buttons->add("離開", "Close", [this] { reject(); })->setObjectName("close");
         buttons->addMain(spec.button, "Import", [this] { import(); })->setObjectName("import");
@@ -38,18 +39,29 @@ public:
     bool imported = false;
 
 private:
+    /// Enter starts the import only when nothing is left to fill in.
+    void keyPressEvent(QKeyEvent *event) override {
+        const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (enter && focusWidget() == m_browse) return m_browse->click();
+        if (enter && m_below && form->isAncestorOf(focusWidget()))
+            return m_below->setFocus(Qt::TabFocusReason);
+        Dialog::keyPressEvent(event);
+    }
+
     void addBrowseButton() {
-        auto *browse = new QPushButton(text("瀏覽", "Browse"));
-        browse->setObjectName("browse");
-        browse->setAutoDefault(false);
-        form->editor("file")->parentWidget()->layout()->addWidget(browse);
-        connect(browse, &QPushButton::clicked, this, [this] {
+        m_browse = new QPushButton(text("瀏覽", "Browse"));
+        m_browse->setObjectName("browse");
+        m_browse->setAutoDefault(false);
+        form->editor("file")->parentWidget()->layout()->addWidget(m_browse);
+        connect(m_browse, &QPushButton::clicked, this, [this] {
             const auto chosen =
                 chooseFile(this, {.title = text("請選擇欲匯入之資料檔", "Choose the file to import"),
                                   .start = QFileInfo::exists(path()) ? path() : QDir::homePath(),
                                   .filter = m_spec.filter,
                                   .button = text("開啟", "Open")});
-            if (chosen) form->setValue("file", *chosen);
+            if (!chosen) return;
+            form->setValue("file", *chosen);
+            form->focusOn("file");
         });
     }
 
@@ -91,6 +103,8 @@ private:
     }
 
     const ImportSpec &m_spec;
+    QPushButton *m_browse = nullptr;
+    QWidget *m_below = nullptr;
     bool m_running = false; ///< guards against a second click before the progress bar shows
 };
 }

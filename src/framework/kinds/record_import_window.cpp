@@ -25,6 +25,7 @@ public:
         m_rows[0].name->setReadOnly(true);
         m_rows[0].name->setFocusPolicy(Qt::NoFocus);
         describe(m_rows[0]);
+        setFocusProxy(m_rows[1].name);
     }
 
     /// The fields in the order of the file. Refuses a name that is unknown or stands twice.

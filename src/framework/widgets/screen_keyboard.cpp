@@ -2,9 +2,11 @@
 #include "base/text.h"
 #include "core/shop.h"
 #include "framework/widgets/command_bar.h"
+#include <QApplication>
 #include <QProcess>
 #include <QStandardPaths>
 #include <QToolButton>
+#include <QWindow>
 
 /// "keyboard" among the named settings is a command line. Without it the chosen one of Windows' programs is
 /// looked for, and then those of other desktops.
@@ -15,9 +17,22 @@ static QList<QStringList> commands(const Shop &shop) {
     QList<QStringList> all;
     if (const int choice = shop.settings.number(Setting::kbd_onscreen_program); choice >= 0 && choice < 3)
         all.append(QStringList(usual[choice]));
-    for (const char *name : {"onboard", "florence", "corekeyboard", "matchbox-keyboard", "xvkbd"})
+    for (const char *name : {"onboard", "florence", "corekeyboard", "matchbox-keyboard"})
         all.append(QStringList(name));
+    // Its word completion would show a password as it is typed.
+    all.append(QStringList{"xvkbd", "-always-on-top", "-xrm", "*integrateCompletionPanel: false"});
     return all;
+}
+
+void fillBelowKeyboard(QWidget &window) {
+    // QWidget::setWindowFlag would hide the window, which ends a dialog.
+    window.overrideWindowFlags(window.windowFlags() | Qt::FramelessWindowHint);
+    window.windowHandle()->setFlag(Qt::FramelessWindowHint);
+    window.setWindowState(Qt::WindowMaximized);
+}
+
+bool fillsBelowKeyboard(const QWidget &window) {
+    return window.isMaximized() && window.windowFlags().testFlag(Qt::FramelessWindowHint);
 }
 
 void showScreenKeyboard(const Shop &shop) {
@@ -26,7 +41,10 @@ void showScreenKeyboard(const Shop &shop) {
         QString program =
             QStandardPaths::findExecutable(name, {shop.folder.path(), shop.folder.filePath("lib/kb")});
         if (program.isEmpty()) program = QStandardPaths::findExecutable(name);
-        if (!program.isEmpty() && QProcess::startDetached(program, words)) return;
+        if (program.isEmpty() || !QProcess::startDetached(program, words)) continue;
+        for (QWidget *window : QApplication::topLevelWidgets())
+            if (window->isVisible() && window->isFullScreen()) fillBelowKeyboard(*window);
+        return;
     }
     shop.messages.msgbox(text("S找不到螢幕鍵盤程式", "SThere is no on-screen keyboard program"));
 }

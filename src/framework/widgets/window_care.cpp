@@ -1,6 +1,7 @@
 #include "framework/widgets/window_care.h"
 #include "framework/widgets/composing.h"
 #include "framework/widgets/edit_menu.h"
+#include "framework/widgets/screen_keyboard.h"
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -49,6 +50,8 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             while (first->parentWidget()) first = first->parentWidget();
             if (first->isFullScreen() && window->size() == first->size())
                 window->setWindowState(Qt::WindowFullScreen);
+            else if (fillsBelowKeyboard(*first) && window->rect().contains(first->rect()))
+                fillBelowKeyboard(*window);
             else if (!window->testAttribute(Qt::WA_Moved)) // window managers would put it anywhere
                 window->move(below->geometry().center() - window->rect().center());
         }
@@ -66,6 +69,8 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             return true;
         return object->isWidgetType() && endsScan(object, key);
     }
+    case QEvent::KeyRelease:
+    case QEvent::ShortcutOverride: return repeatsDelete(static_cast<QKeyEvent *>(event));
     case QEvent::InputMethodQuery:
         return refusesInputMethod(object, static_cast<QInputMethodQueryEvent *>(event));
     case QEvent::InputMethod: noteComposing(object, *static_cast<QInputMethodEvent *>(event)); return false;
@@ -82,6 +87,16 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
                showEditMenu(static_cast<QWidget *>(object), static_cast<QContextMenuEvent *>(event));
     default: return false;
     }
+}
+
+/// X11 repeats a key by releasing and pressing it in the same instant, and on a busy computer Qt takes some
+/// of these for new presses. An accepted override keeps the press from the shortcuts.
+bool WindowCare::repeatsDelete(QKeyEvent *key) {
+    if (key->key() != Qt::Key_Delete || key->timestamp() == 0) return false;
+    if (key->type() == QEvent::KeyRelease) return m_deleteReleased = key->timestamp(), false;
+    if (key->timestamp() > m_deleteReleased + 10) return false;
+    key->accept();
+    return true;
 }
 
 /// The right click on a list arrives at its inner part.

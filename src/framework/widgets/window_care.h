@@ -52,6 +52,7 @@ struct MissedScanEvent : QEvent {
 /// - A dialog opens in the middle of its window; one as large as a full screen covers it, without a frame.
 /// - A right click offers to cut, copy and paste.
 /// - Where a control has its own use for the right click, a finger that rests on it does the same.
+/// - A held Delete key gives its shortcut once.
 /// - A touch first enters what the input method still underlines.
 /// - Passwords and lines with the hint Qt::ImhLatinOnly get no input method.
 class WindowCare : public QObject {
@@ -68,6 +69,7 @@ protected:
 
 private:
     void watchTouch(QObject *receiver, const QMouseEvent *event);
+    bool repeatsDelete(QKeyEvent *key);
     bool endsScan(const QObject *receiver, const QKeyEvent *key);
     bool endsDoubleClick(QObject *window, const QMouseEvent *press);
 
@@ -81,4 +83,5 @@ private:
     } m_press;            ///< the last one
     QPointer<QWidget> m_touched;
     QBasicTimer m_resting;
+    quint64 m_deleteReleased = 0; ///< milliseconds
 };

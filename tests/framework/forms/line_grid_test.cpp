@@ -225,6 +225,17 @@ TEST_F(LineGridTest, CellsKeepCapitalsAndTouchModeAndACopyHasNoKey) {
     EXPECT_TRUE(grid.lines()[1]["pkno"].isBlank());
 }
 
+TEST_F(LineGridTest, TypingReplacesAnOpenCellAfterAButtonHasChangedItsLine) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r");
+    LineGrid &grid = *window->lines();
+    Row line = grid.lines()[0];
+    line.set("rem", "gift");
+    grid.setLine(0, line);
+    type(*window, "3\r");
+    EXPECT_EQ(grid.lines()[0]["tradeqty"].number(), Decimal(3));
+}
+
 TEST_F(LineGridTest, KeysCopyAndRemoveLinesAndLeadOutOfThem) {
     press(*window, Qt::Key_F6);
     type(*window, "G1\r2");
@@ -232,6 +243,8 @@ TEST_F(LineGridTest, KeysCopyAndRemoveLinesAndLeadOutOfThem) {
     EXPECT_EQ(window->form().value("amount").number(), Decimal(122));
     press(*window, Qt::Key_Delete, Qt::AltModifier);
     EXPECT_EQ(window->lines()->lines().size(), 1u);
+    QTest::simulateEvent(window->focusWidget(), true, Qt::Key_Delete, Qt::AltModifier, {}, true);
+    EXPECT_EQ(window->lines()->lines().size(), 1u) << "a held key takes no further line";
     press(*window, Qt::Key_Insert, Qt::AltModifier);
     EXPECT_EQ(window->lines()->lines().size(), 2u);
     ASSERT_TRUE(window->lines()->isAncestorOf(window->focusWidget()));

@@ -1,5 +1,6 @@
 #include "framework/widgets/screen_keyboard.h"
-#include "support/test_shop.h"
+#include "framework/widgets/window_care.h"
+#include "support/test_desk.h"
 #include <QFile>
 #include <QTest>
 
@@ -25,4 +26,27 @@ TEST(ScreenKeyboard, FindsThatOfTheDesktop) {
     program.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
     showScreenKeyboard(shop);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shop.folder.exists("onboard.started"); }));
+}
+
+TEST(ScreenKeyboard, NoFullScreenCoversIt) {
+    TestShop shop;
+    shop.settings.setNamed("keyboard", "true");
+    WindowCare care;
+    qApp->installEventFilter(&care);
+    QWidget home;
+    home.showFullScreen();
+    QDialog open(&home), later(&open);
+    const auto cover = [&](QDialog &dialog) {
+        dialog.setModal(true);
+        show(dialog, home.size());
+    };
+    cover(open);
+    ASSERT_TRUE(open.isFullScreen());
+    showScreenKeyboard(shop);
+    cover(later);
+    for (const QWidget *window : std::initializer_list<QWidget *>{&home, &open, &later}) {
+        EXPECT_TRUE(window->isVisible());
+        EXPECT_EQ(window->windowState(), Qt::WindowMaximized);
+        EXPECT_TRUE(window->windowHandle()->flags().testFlag(Qt::FramelessWindowHint));
+    }
 }
