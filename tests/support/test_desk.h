@@ -5,6 +5,7 @@
 #include "support/test_shop.h"
 #include <QApplication>
 #include <QDialog>
+#include <QPointer>
 #include <QTest>
 #include <QTimer>
 #include <QWidget>
@@ -52,20 +53,21 @@ inline void picture(QWidget &window, const QString &name) {
 /// Does something in the dialog that the next step opens: a dialog waits inside the call that shows it.
 inline void inDialog(const std::function<void(QWidget &)> &steps) {
     auto *timer = new QTimer(qApp);
-    QObject::connect(
-        timer, &QTimer::timeout, qApp, [=, before = QApplication::activeModalWidget(), tries = 0]() mutable {
-            QWidget *dialog = QApplication::activeModalWidget();
-            const bool opened = dialog && dialog != before;
-            if (!opened && ++tries < 100) return; // a key press lets timers run before it arrives
-            timer->stop();
-            timer->deleteLater();
-            ASSERT_TRUE(opened) << "no dialog was opened";
-            ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
-            steps(*dialog);
-            if (dialog == QApplication::activeModalWidget()) {
-                ADD_FAILURE() << "the dialog stayed open: " << dialog->objectName().toStdString();
-                static_cast<QDialog *>(dialog)->done(0); // reject() is refused while a record is typed
-            }
-        });
+    // Not a plain pointer: the next dialog may come to lie at the address of this one.
+    const QPointer<QWidget> before = QApplication::activeModalWidget();
+    QObject::connect(timer, &QTimer::timeout, qApp, [=, tries = 0]() mutable {
+        QWidget *dialog = QApplication::activeModalWidget();
+        const bool opened = dialog && dialog != before;
+        if (!opened && ++tries < 100) return; // a key press lets timers run before it arrives
+        timer->stop();
+        timer->deleteLater();
+        ASSERT_TRUE(opened) << "no dialog was opened";
+        ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
+        steps(*dialog);
+        if (dialog == QApplication::activeModalWidget()) {
+            ADD_FAILURE() << "the dialog stayed open: " << dialog->objectName().toStdString();
+            static_cast<QDialog *>(dialog)->done(0); // reject() is refused while a record is typed
+        }
+    });
     timer->start(1);
 }
