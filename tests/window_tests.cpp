@@ -28,14 +28,6 @@ class ForgottenSteps : public testing::EmptyTestEventListener {
     }
 };
 
-/// Leaks in libraries that the leak sanitizer is not to report. Qt never frees the 16 bytes that it takes for
-/// scrolling a list by touch, and PostgreSQL's ODBC driver keeps some of a connection's memory.
-extern "C" const char *__lsan_default_suppressions() { return "leak:QScroller::grabGesture\nleak:psqlodbc"; }
-
-/// A till's small screen and a large one beside it. Windows open on the one whose name comes first.
-constexpr char screens[] = R"({"screens": [{"name": "1", "width": 1024, "height": 768},
-                                           {"name": "2", "x": 1024, "width": 1920, "height": 1080}]})";
-
 int main(int argc, char **argv) {
     QTemporaryFile platform;
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && platform.open()) {
