@@ -150,8 +150,20 @@ std::optional<CountFile> readCountFile(const Shop &shop, const BookStock &book, 
     checkCountFile(shop.settings, file);
     const FileFormat formats[] = {{FileFormat::Fixed}, {FileFormat::Tabs}, {FileFormat::Csv, true}};
     Counter counter(shop, book, warehouse);
-    const auto add = [&](const FileLine &line) { counter.add(line); };
+    // Locking the database costs as much as looking a line up, so the lines are looked up in small groups.
+    std::vector<FileLine> group;
+    const auto addGroup = [&] {
+        shop.store.readTogether([&] {
+            for (const FileLine &line : group) counter.add(line);
+        });
+        group.clear();
+    };
+    const auto add = [&](const FileLine &line) {
+        group.push_back(line);
+        if (group.size() == 100) addGroup();
+    };
     if (!readImportFile(file, formats[int(countFormat(shop.settings))], add, going)) return std::nullopt;
+    addGroup();
     return counter.finish();
 }
 
