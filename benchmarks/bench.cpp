@@ -25,13 +25,16 @@ double median(std::vector<qint64> times) {
 }
 
 void Bench::compare(const char *name, double limit, const std::function<void()> &ours,
-                    const std::function<void()> &plain, size_t leastRounds) {
+                    const std::function<void()> &plain, size_t leastRounds,
+                    const std::function<void()> &prepare) {
+    prepare();
     ours(); // a first round warms the caches
     plain();
     std::vector<qint64> mine, theirs;
     QElapsedTimer timer;
     timer.start();
     while (mine.size() < leastRounds || (timer.elapsed() < 2000 && mine.size() < 100000)) {
+        prepare();
         mine.push_back(nanoseconds(ours));
         theirs.push_back(nanoseconds(plain));
     }

@@ -8,9 +8,11 @@
 class Bench {
 public:
     /// Does both in turn, again and again for about two seconds, and prints how many times longer ours takes
-    /// (by the medians). Above `limit` the whole run fails.
-    void compare(const char *name, double limit, const std::function<void()> &ours,
-                 const std::function<void()> &plain, size_t leastRounds = 5);
+    /// (by the medians). Above `limit` the whole run fails. `prepare` comes before each round and isn't
+    /// timed.
+    void compare(
+        const char *name, double limit, const std::function<void()> &ours, const std::function<void()> &plain,
+        size_t leastRounds = 5, const std::function<void()> &prepare = [] {});
     /// For what somebody waits for: its median must stay below so many milliseconds.
     void within(const char *name, double milliseconds, const std::function<void()> &ours);
     /// While the work is done, another till stores a sale in this database every 40 ms. None of them may take

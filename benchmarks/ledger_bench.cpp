@@ -19,12 +19,14 @@ void fill(Store &store) {
     });
 }
 
-void recompute(Store &store) {
+/// Makes the balances of 1,000 customers wrong.
+void spoil(Store &store) {
     store.write([&] {
         store.execute("UPDATE ctm SET pointqty=0 WHERE id IN (SELECT id*100 FROM ctm WHERE id<=1000)");
     });
-    recomputeBalances(store, Balance::Points, "C000000", "C999999");
 }
+
+void recompute(Store &store) { recomputeBalances(store, Balance::Points, "C000000", "C999999"); }
 
 /// Another till sells to one of the customers whose balance is wrong.
 void sellMeanwhile(Bench &bench, Store &store) {
@@ -45,7 +47,10 @@ void sellMeanwhile(Bench &bench, Store &store) {
             std::this_thread::sleep_for(std::chrono::milliseconds(40));
         }
     });
-    for (int i = 0; i < 3; ++i) recompute(store);
+    for (int i = 0; i < 3; ++i) {
+        spoil(store);
+        recompute(store);
+    }
     selling = false;
     till.join();
     const bool kept = balanceOf(store, Balance::Points, customer) == 20 + sold,
@@ -68,7 +73,8 @@ void recomputing(Bench &bench) {
         [&] {
             bare.run("SELECT ctmno, sum(addpoint-usepoint) FROM outp WHERE addpoint<>usepoint AND outmark=0 "
                      "GROUP BY ctmno");
-        });
+        },
+        5, [&] { spoil(store); });
     sellMeanwhile(bench, store);
 }
 
