@@ -28,6 +28,10 @@ class ForgottenSteps : public testing::EmptyTestEventListener {
     }
 };
 
+/// A till's small screen and a large one beside it. Windows open on the one whose name comes first.
+constexpr char screens[] = R"({"screens": [{"name": "1", "width": 1024, "height": 768},
+                                           {"name": "2", "x": 1024, "width": 1920, "height": 1080}]})";
+
 int main(int argc, char **argv) {
     QTemporaryFile platform;
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && platform.open()) {
