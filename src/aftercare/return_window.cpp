@@ -5,6 +5,7 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
+#include "trade/refund.h"
 #include "trade/returns.h"
 #include "trade/sale.h"
 #include <QPushButton>
@@ -139,9 +140,13 @@ private:
         m_view->setCurrentIndex(m_view->model()->index(std::max(0, m_grid->current()), ReturnQuantity));
     }
 
-    void save(const std::function<void()> &steps) {
-        if (!attempt(desk.shop, steps, saveFailed)) return;
-        desk.shop.messages.msgbox("S存檔成功!");
+    void save(const std::function<Rows()> &steps) {
+        Rows returns;
+        if (!attempt(
+                desk.shop, [&] { returns = steps(); }, saveFailed))
+            return;
+        const QString refund = refundText(desk.shop.settings, returns);
+        desk.shop.messages.msgbox("S存檔成功!" + (refund.isEmpty() ? QString() : "\n本次退還:" + refund));
         accept();
     }
 
@@ -149,17 +154,18 @@ private:
         if (!m_grid->finish()) return;
         Rows ticked = m_grid->lines();
         std::erase_if(ticked, [](const Row &line) { return !line["chomark"].on(); });
-        save([&] { returnLines(desk.shop, m_at, ticked); });
+        save([&] { return returnLines(desk.shop, m_at, ticked); });
     }
 
     void returnWhole(bool reopen) {
         const QString number = m_form->value("tradeno").text();
         Row refund;
-        if (!attempt(desk.shop, [&] { refund = wholeSaleToReturn(desk.shop.store, number); })) return;
+        if (!attempt(desk.shop, [&] { refund = wholeSaleToReturn(desk.shop, number); })) return;
         if (!desk.with(refund).open("backpay")) return;
         save([&] {
-            returnWholeSale(desk.shop, m_at, number, refund);
+            const Row stored = returnWholeSale(desk.shop, m_at, refund);
             if (reopen) m_reopened = number;
+            return Rows{stored};
         });
     }
 

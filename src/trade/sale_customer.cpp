@@ -1,6 +1,8 @@
 #include "trade/sale_customer.h"
 #include "base/big5.h"
+#include "base/dates.h"
 #include "core/accounts.h"
+#include "core/format.h"
 #include "core/identity.h"
 #include "trade/discounts.h"
 #include "trade/new_sale.h"
@@ -97,4 +99,9 @@ void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumbe
 void toggleListedTax(const Settings &settings, Sale &sale) {
     sale.setListsTax(!sale.listsTax());
     sale.setTaxKind(sale.listsTax() ? TaxKind::Included : defaultTaxKind(settings));
+}
+
+QString billingMonthOf(const Shop &shop, const Value &customer, QDate day) {
+    const Row record = shop.store.find("ctm", "ctmno", customer);
+    return billingMonth(day, record ? int(record["debtday"].integer()) : 0, usesRepublicYears(shop.settings));
 }

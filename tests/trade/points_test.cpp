@@ -171,7 +171,8 @@ TEST_F(Points, GoWhereverTheirDiscountLineGoes) {
 
     begin();
     sellAgain(shop, sale, stored["tradeno"].text());
-    EXPECT_EQ(save().header["usepoint"].number(), 15) << "a returned discount isn't paid twice";
+    EXPECT_EQ(sale.total(), 300) << "the return gave the points of the discount back";
+    EXPECT_EQ(save().header["usepoint"].number(), 15);
 }
 
 TEST_F(Points, OfStrangersCannotBeSpent) {
