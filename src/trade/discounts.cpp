@@ -23,9 +23,9 @@ void removeLines(Sale &sale, const std::function<bool(const SaleLine &)> &unwant
         if (unwanted(sale.line(at))) sale.remove(at);
 }
 
-/// On an e-invoice a discount counts in the class that it was taken from, whatever marks its own goods has.
+/// A discount counts in the class that it was taken from, whatever marks its own goods has.
 void takeFrom(const QString &taxClass, SaleLine &discount, const SaleRules &rules) {
-    if (rules.eInvoice) discount.set("dtype", taxClass);
+    if (rules.taxByClass()) discount.set("dtype", taxClass);
 }
 
 Decimal sumOf(const Sale &sale, const QString &taxClass) {
@@ -39,7 +39,7 @@ void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
     const SaleRules &rules = sale.rules();
     const QString general = specialGoods(shop.settings, Setting::pos_discount_goods);
     if (amount <= 0) return;
-    if (!rules.taxPerItem && !rules.eInvoice) {
+    if (!rules.taxByClass()) {
         sale.append(specialLine(shop, sale, general, -amount, "折扣"));
         return;
     }

@@ -8,6 +8,9 @@ struct VoidNote {
 };
 
 /// Marks a stored sale as voided and gives back the stock, the points and the prepaid money that it moved,
-/// all in one transaction. Its lines, its serial records and its invoice numbers stay. Throws a Refusal for a
-/// sale that is gone or voided already.
-void voidSale(Shop &shop, const QString &number, const VoidNote &note = {});
+/// all in one transaction. Its lines, its serial records and its invoice numbers stay. Gives the sale. Throws
+/// a Refusal for one that is gone, voided already or returned in part.
+Row voidSale(Shop &shop, const QString &number, const VoidNote &note = {});
+
+/// Refuses a sale of which something was returned: what came back can't be taken back once more.
+void requireNoReturns(Store &store, const Row &sale);
