@@ -400,11 +400,11 @@ void RecordWindow::erase() {
         return;
     }
     if (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record)) return;
-    const QString question =
-        text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?");
-    if (property("pdelask").toBool() &&
-        !shop().messages.ask(m_spec.deleteQuestion.isEmpty() ? question : m_spec.deleteQuestion))
-        return;
+    QString question = m_spec.deleteQuestion ? m_spec.deleteQuestion(*this, m_record) : QString();
+    if (question.isEmpty())
+        question =
+            text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?");
+    if (property("pdelask").toBool() && !shop().messages.ask(question)) return;
     const Row next = m_records->after(m_record);
     try {
         shop().store.write([&] {
