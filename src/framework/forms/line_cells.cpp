@@ -155,7 +155,16 @@ void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
     m_model->editor(index.column())
         .put(editor, m_model->lines[index.row()][m_model->field(index.column()).column]);
     // Also when a button has changed the line under an open cell: a 3 typed before "0.00" would make 30.
-    if (auto *line = qobject_cast<QLineEdit *>(editor)) line->selectAll();
+    auto *line = qobject_cast<QLineEdit *>(editor);
+    if (!line) return;
+    line->selectAll();
+    // The click that opens a cell still puts the cursor into it.
+    QMetaObject::invokeMethod(
+        line,
+        [line] {
+            if (!line->isModified()) line->selectAll();
+        },
+        Qt::QueuedConnection);
 }
 
 /// Why the entry can't be taken; empty when it was. What nobody typed stays as it is: a price may have more

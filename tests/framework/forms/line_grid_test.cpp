@@ -236,6 +236,17 @@ TEST_F(LineGridTest, TypingReplacesAnOpenCellAfterAButtonHasChangedItsLine) {
     EXPECT_EQ(grid.lines()[0]["tradeqty"].number(), Decimal(3));
 }
 
+TEST_F(LineGridTest, TypingReplacesWhatAClickedCellHolds) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r5\r");
+    const auto *grid = window->lines()->findChild<QTableView *>();
+    QTest::mouseClick(grid->viewport(), Qt::LeftButton, {},
+                      grid->visualRect(grid->model()->index(0, 3)).topLeft() + QPoint(12, 12));
+    QCoreApplication::processEvents();
+    type(*window, "2\r");
+    EXPECT_EQ(window->lines()->lines()[0]["tradeqty"].number(), Decimal(2));
+}
+
 TEST_F(LineGridTest, KeysCopyAndRemoveLinesAndLeadOutOfThem) {
     press(*window, Qt::Key_F6);
     type(*window, "G1\r2");
