@@ -87,11 +87,15 @@ void pickManyGoods(RecordWindow &window) {
     setLines(window, std::move(lines), false);
 }
 
+/// The first of them, when there are many.
+QString named(const QStringList &codes) {
+    constexpr int most = 30;
+    return codes.mid(0, most).join("、") + (codes.size() > most ? "…" : "");
+}
+
 void tellUnknown(Messages &messages, const QStringList &codes, const char *what) {
-    constexpr int mostNamed = 30;
     if (codes.isEmpty()) return;
-    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無%2:\n").arg(codes.size()).arg(what) +
-                    codes.mid(0, mostNamed).join("、") + (codes.size() > mostNamed ? "…" : ""));
+    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無%2:\n").arg(codes.size()).arg(what) + named(codes));
 }
 
 /// A column that the settings leave out looks like a count of nothing, or of goods that lie nowhere.
@@ -137,10 +141,24 @@ void importCounts(RecordWindow &window) {
     tellLeftOut(shop);
 }
 
+void noteBeginning(RecordWindow &window) {
+    window.setProperty("lastCounted", lastCountedLine(window.shop().store));
+}
+
 void startCount(RecordWindow &window, Row &header) {
+    noteBeginning(window);
     const Shop &shop = window.shop();
     header.set("datadate", shop.clock.today());
     header.set("stno", counterWarehouse(shop.store, shop.settings));
+}
+
+/// Two counts that are open at once find the same difference, and the stock would move twice.
+bool mayMoveAgain(RecordWindow &window, Row &) {
+    const QStringList codes = countedSince(window.shop().store, window.lines()->lines(),
+                                           window.property("lastCounted").toLongLong());
+    return codes.isEmpty() ||
+           window.shop().messages.ask(
+               "N另一張盤點單在此期間已調整下列貨品的庫存,存檔會再調整一次,是否繼續?\n" + named(codes));
 }
 
 bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }
@@ -178,7 +196,9 @@ void addCountWindow(WindowTable &windows) {
                  {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}},
             .opened = lockStaff,
             .fresh = startCount,
+            .shown = [](RecordWindow &window, const Row &) { noteBeginning(window); },
             .lineFilled = fillLine,
+            .beforeSave = mayMoveAgain,
             .inSave = [](RecordWindow &window, const Row &stored, Row &header,
                          Rows &lines) { bookCount(window.shop(), stored, header, lines); },
             .inDelete = [](RecordWindow &window, const Row &stored) { takeBackCount(window.shop(), stored); },

@@ -1,5 +1,6 @@
 #include "base/big5.h"
 #include "inventory/stock_desk.h"
+#include "trade/count.h"
 #include "trade/stock.h"
 #include <QLineEdit>
 #include <QTableView>
@@ -132,6 +133,27 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
         return values.contains("C00001") && values.contains("COMMIT");
     };
     EXPECT_EQ(std::ranges::count_if(shop.log.entries(), logged), 3);
+}
+
+TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
+    for (const char *other : {"C", "A"})
+        in("chkstock", [&](RecordWindow &window) {
+            window.press("newbtn");
+            press(window, Qt::Key_F6);
+            type(window, "A\rW1\r\r8\r");
+            Row header = shop.store.blank("sgoods"), line = shop.store.blank("sgitem");
+            line.take({{"goodno", other}, {"stno", "W1"}, {"baseqty", 10}, {"factqty", 8}});
+            shop.store.write([&] { // by another station
+                Rows lines{line};
+                bookCount(shop, {}, header, lines);
+                shop.store.insert("sgitem", lines[0]);
+            });
+            shop.messages.answers = {Answer::No}; // no next count, or not to move the stock twice
+            window.press("savebtn");
+            EXPECT_EQ(shop.messages.last().contains("另一張盤點單"), other == QString("A"));
+            window.press("abortbtn");
+        });
+    EXPECT_EQ(held(), "W1:A:6 W1:C:2 W2:A:3");
 }
 
 TEST_F(CountWindow, IsFilledFromAWarehouseOrFromTickedGoods) {
