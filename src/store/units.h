@@ -18,6 +18,9 @@ public:
     /// Integer for "count(*)", Number for "sum(tamount - moneypay)"; nothing where it isn't plain to see.
     std::optional<schema::Type> ofColumn(const QString &expression) const;
 
+    /// Whether the statement itself names this column, as "SELECT *" doesn't.
+    bool names(const char *column) const { return m_words.contains(QString(column).toLower()); }
+
 private:
     std::optional<schema::Type> ofName(const QString &name) const;
     std::optional<schema::Type> of(const QStringList &expression) const;
