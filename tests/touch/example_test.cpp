@@ -110,6 +110,7 @@ TEST(Example, theFullSetAndTheServersTilesOnARealServer) {
 TEST(Example, theCompactSet) {
     Restaurant r(ButtonSet::Compact);
     Example example(r);
+    r.choose("pos_discount_goods=D");
     r.messages.answers = {Answer::Yes};
     example.atTable(
         3,
@@ -120,9 +121,8 @@ TEST(Example, theCompactSet) {
             example.tapThrough("鳳梨酥", {"+1"});
             example.taps({"少冰"});
             picture(example.window, "compact");
-            EXPECT_EQ(
-                linesOf(example.window.sale, "rem"),
-                "NOODLE 1x160 加蛋, COFFEE 1x80 -, CAKE 1x40 -, 搭配促銷單品折讓 1x-10折 -, CAKE 2x40 少冰");
+            EXPECT_EQ(linesOf(example.window.sale, "rem"),
+                      "NOODLE 1x160 加蛋, COFFEE 1x80 -, CAKE 1x40 -, D 1x-10折 -, CAKE 2x40 少冰");
         },
         "送單");
     picture(example.window, "compact_floor");
@@ -140,9 +140,8 @@ TEST(Example, theCompactSet) {
             example.taps({"加蛋", "主食", "超值套餐"});
             sale.select(5);
             example.tapThrough("數量", {"+1"});
-            EXPECT_EQ(linesOf(sale),
-                      "NOODLE 1x150, COFFEE 1x80, CAKE 1x40, 搭配促銷單品折讓 1x-10折, CAKE 2x40, "
-                      "MEAL 2x180, RICE 2x0附, -小菜 2x0附");
+            EXPECT_EQ(linesOf(sale), "NOODLE 1x150, COFFEE 1x80, CAKE 1x40, D 1x-10折, CAKE 2x40, "
+                                     "MEAL 2x180, RICE 2x0附, -小菜 2x0附");
         },
         "結帳");
 }
