@@ -285,6 +285,9 @@ void Store::bind(Statement &statement, const Values &values) {
     for (int place = 1; const Value &value : values) {
         const std::optional<schema::Type> type =
             statement.units ? statement.units->ofParameter(place) : std::nullopt;
+        if (value.kind() == Value::Kind::Number && statement.units && statement.units->isFactor(place))
+            throw std::logic_error("multiply with a Decimal by imul(): " +
+                                   std::string(sqlite3_sql(statement.handle)));
         if (!type)
             bindOne(statement.handle, place, value);
         else if (type == schema::Type::Number)
