@@ -6,7 +6,9 @@
 
 Decimal touch::askQuantity(const Desk &desk, Decimal start, Decimal ifCancelled) {
     Dialog dialog(desk, "qtyadd", "數量輸入視窗", "idnoadd");
-    dialog.setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint); // no close box
+    // Some window managers give every title bar a close box, so it has only the title of its own.
+    dialog.setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint);
+    dialog.setStyleSheet("#qtyadd { border: 2px solid " + theme::colour("edge").name() + " }");
     auto *entry = dialog.add(new QLineEdit(start.text(0)));
     entry->setObjectName("Stextbox1");
     entry->setAlignment(Qt::AlignRight);

@@ -251,7 +251,9 @@ void ExampleWindow::showSale() {
                         {"quantity", line.quantity()},
                         {"amount", line.amount(sale.rules())}});
     m_lines->setRows(rows);
+    m_grid->doItemsLayout(); // or it would scroll as far as the rows went before
     m_grid->selectRow(sale.current());
+    m_grid->scrollTo(m_grid->currentIndex());
     m_total->setText("合計 " + amountText(shop.settings, sale.total()));
 }
 
