@@ -199,6 +199,15 @@ TEST(Save, RefusesBeforeThePayment) {
     EXPECT_EQ(refusal(), "S 無消費明細,故不可結帳");
     cashier.scan("G1");
     EXPECT_EQ(refusal(), "");
+    cashier.sale.append(cashier.sale.newLine({}, {}));
+    EXPECT_EQ(refusal(), "") << "a line without a code, but without a price, too";
+    cashier.sale.edit(2, [](SaleLine &line) {
+        line.setPrice(30);
+        line.goods.name = "小菜";
+    });
+    EXPECT_EQ(refusal(), "S 「小菜」沒有貨品代號,無法存檔");
+    EXPECT_THROW(holdSale(shop, cashier.sale), Refusal);
+    cashier.sale.remove(2);
 
     // The day of the payment counts, not the one on which the sale began.
     shop.clock.time = QDateTime(QDate(2026, 5, 1), QTime(0, 5));
