@@ -5,9 +5,9 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
+#include "trade/new_sale.h"
 #include "trade/refund.h"
 #include "trade/returns.h"
-#include "trade/sale.h"
 #include <QPushButton>
 #include <QShortcut>
 #include <QTableView>
@@ -19,7 +19,7 @@ const QString saveFailed = QStringLiteral("S存檔不成功!請重存!");
 
 std::vector<FormField> fields() {
     return {field::text("貨品代號", "goodno").width(20).opens("seekgood").keeping().span(4),
-            date("退貨日期", "day").today().span(4),
+            date("退貨日期", "day").starting(presentBusinessDay).span(4),
             number("含", "days").width(4).startingWith(0).note("天前銷貨"),
             lookup("處理人員", "salesno", "", "sales").shows("salesname").readOnly().span(4),
             field::text("目前單號", "tradeno").readOnly().span(4)};

@@ -3,6 +3,7 @@
 #include "core/numbers.h"
 #include "trade/discounts.h"
 #include "trade/new_sale.h"
+#include "trade/sale_record.h"
 
 namespace {
 /// Lines of a document as those of an open sale.
@@ -19,6 +20,7 @@ std::vector<SaleLine> linesOf(Store &store, const char *view, const QString &num
 }
 
 QString holdSale(Shop &shop, const Sale &sale) {
+    if (const QString refusal = refusalOfLostMoney(sale); !refusal.isEmpty()) throw Refusal(refusal);
     const QString number = tempfile(shop.clock.now());
     Rows lines;
     for (const SaleLine &line : sale.lines()) {
@@ -57,6 +59,8 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         const bool typed = numberIsTyped(shop.settings, Document::Sale);
         header.set("tradeno", typed ? sale["tradeno"] : shownNumber(shop, header));
         lines = linesOf(store, "topitem_v", number);
+        for (SaleLine &line : lines) // a host's buttons give it a name of its own
+            if (!line["goodname2"].isBlank()) line.goods.name = line["goodname2"].text();
         store.execute("DELETE FROM toutp WHERE tradeno=?", {number});
         store.execute("DELETE FROM topitem WHERE tradeno=?", {number});
     });

@@ -125,6 +125,13 @@ void shareDiscounts(std::vector<SaleLine> &lines, const QStringList &discounts, 
     }
 }
 
+QString refusalOfLostMoney(const Sale &sale) {
+    for (const SaleLine &line : sale.lines())
+        if (line.code().isEmpty() && !line.amount(sale.rules()).isZero())
+            return "S 「" + line.name() + "」沒有貨品代號,無法存檔";
+    return {};
+}
+
 SaleRecord recordOf(Shop &shop, const Sale &sale) {
     const SaleRules &rules = sale.rules();
     SaleRecord record{sale.header(), {}, {}};
@@ -135,7 +142,8 @@ SaleRecord recordOf(Shop &shop, const Sale &sale) {
     for (SaleLine &line : record.lines) fillLine(shop, record.header, line, rules);
     shareDiscounts(record.lines, discountGoods(shop.settings), rules);
     const StoredTax tax = storeTax(record.header, record.lines, rules);
-    record.refusal = tax.refusal;
+    const QString lost = refusalOfLostMoney(sale);
+    record.refusal = lost.isEmpty() ? tax.refusal : lost;
     record.header.set("staxamo", levies(shop.settings, record.lines, rules));
     shareCommission(shop.settings, record.header, record.lines, rules, tax.net);
     settle(record.header, rules);

@@ -24,7 +24,7 @@ void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAga
     const bool voided = changed["outmark"].on();
     changed.set("stmark", voided);
     if (voided != loaded["outmark"].on()) {
-        changed.set("brecpdate", voided ? shop.clock.today() : QDate());
+        changed.set("brecpdate", voided ? dayOfVoid(shop.clock, changed) : QDate());
         changed.set("btime", voided ? shop.clock.now().toString("HH:mm") : QString());
     }
     changed.set("crdno", keptOfCardNumber(changed["crdno"].text()));

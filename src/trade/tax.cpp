@@ -29,6 +29,12 @@ Decimal containedTax(Decimal gross, Decimal rate, int decimals) {
     return gross - withoutTax(gross, rate, decimals);
 }
 
+Decimal taxableOf(const Row &sale) {
+    const Decimal untaxed = sale["freeamo"].number() + sale["zeroamo"].number();
+    const bool eInvoice = !(untaxed + sale["saleamo"].number() + sale["tax3"].number()).isZero();
+    return eInvoice ? sale["amount"].number() - untaxed : sale["taxamount"].number();
+}
+
 Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules) {
     if (kind == TaxKind::Included) return Decimal::ratio(amount, rate, 100 + rate, rules.amountDecimals);
     if (kind == TaxKind::Added) return Decimal::ratio(amount, rate, 100, rules.amountDecimals);

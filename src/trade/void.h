@@ -1,6 +1,12 @@
 #pragma once
 #include "core/shop.h"
 
+/// The date of a void of this moment: today, but never before the sale, which a shop that is open at midnight
+/// may count to the next day.
+QDate dayOfVoid(const Clock &clock, const Row &sale);
+/// Throws a Refusal for a void that is dated before its sale.
+void checkDayOfVoid(const Row &sale, QDate day);
+
 /// When and why a sale is voided. The cancel message of its e-invoice tells all three.
 struct VoidNote {
     QDateTime time = {}; ///< none: now

@@ -95,6 +95,8 @@ TEST(Tiles, eachClassHasItsOwnRules) {
          "",
          {"goods;goodno|gbarcode;C|471C",
           "promo;promono|promtype|goodno|goodno2|pedate|petime|mdis;9|2|C|CAKE|2026-03-16|10:00|10"}},
+        {Points, "", "CAKE12", "CAKE12 1x420 12 CAKE", "wtradeqty goodno2"},
+        {Full, "", "CAKE12", "CAKE12 1x420 12 CAKE", "wtradeqty goodno2"},
         {Menu, "price_default_mode=1 pos_cost_basis", "X", "X 1x100 30", "cost"},
         {Rental, "price_dealer_price_tile", "BIKE RICE", "BIKE 1x150 1, RICE 1x0 1", "rentqty"},
         {Points, "", "ONCE", "ONCE 1x10", "", "S 此商品今日已購入過!"},
