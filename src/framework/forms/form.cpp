@@ -52,7 +52,9 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
         break;
     case QEvent::FocusOut: {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
-        if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) break;
+        // The user doesn't leave a field by being sent back to another one. Two wrong fields would refuse
+        // each other without end.
+        if (m_speaking || reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) break;
         QMetaObject::invokeMethod(
             this, [this, entry] { leave(*entry); }, Qt::QueuedConnection);
         break;
@@ -234,11 +236,13 @@ bool Form::focusOn(std::string_view column) {
     return true;
 }
 
-/// Gives the field the focus, with the caret after its text.
+/// Gives the field the focus, with the caret after its text. A date is selected, as after Tab: nobody appends
+/// to one.
 void Form::enter(const Entry &entry) {
     const bool there = entry.editor->hasFocus();
     entry.editor->setFocus();
-    if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->end(false);
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
+        entry.field->kind == FormField::Date ? line->selectAll() : line->end(false);
     if (there) emit entered(entry.editor->objectName());
 }
 
@@ -251,10 +255,8 @@ QString Form::problemOf(const Entry &entry) const try {
 
 /// Says what is wrong and returns to the field; what was typed stays.
 bool Form::refuse(Entry &entry, const QString &problem) {
-    {
-        const QScopedValueRollback speaking(m_speaking, true);
-        m_desk.shop.messages.msgbox(problem);
-    }
+    const QScopedValueRollback speaking(m_speaking, true);
+    m_desk.shop.messages.msgbox(problem);
     if (m_desk.shop.settings.named("touchmode") == "!")
         if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->clear();
     entry.editor->setFocus();
@@ -294,6 +296,11 @@ bool Form::check() {
         accept(entry);
     }
     return true;
+}
+
+void Form::dropWrong() {
+    for (Entry &entry : m_entries)
+        if (open(entry) && !problemOf(entry).isEmpty()) put(entry, entry.given);
 }
 
 /// The answer of another window comes into the field as if it had been typed and left.
