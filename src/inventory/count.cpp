@@ -87,11 +87,12 @@ void pickManyGoods(RecordWindow &window) {
     setLines(window, std::move(lines), false);
 }
 
-void tellUnknown(Messages &messages, const QStringList &codes, const char *what) {
+/// `what` has a place for their number.
+void tellSome(Messages &messages, const QString &what, const QStringList &some) {
     constexpr int mostNamed = 30;
-    if (codes.isEmpty()) return;
-    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無%2:\n").arg(codes.size()).arg(what) +
-                    codes.mid(0, mostNamed).join("、") + (codes.size() > mostNamed ? "…" : ""));
+    if (some.isEmpty()) return;
+    messages.msgbox(what.arg(some.size()) + ":\n" + some.mid(0, mostNamed).join("、") +
+                    (some.size() > mostNamed ? "…" : ""));
 }
 
 /// A column that the settings leave out looks like a count of nothing, or of goods that lie nowhere.
@@ -132,8 +133,9 @@ void importCounts(RecordWindow &window) {
     Rows lines = merges ? window.lines()->lines() : Rows();
     mergeCounts(lines, counted->lines);
     setLines(window, std::move(lines), true);
-    tellUnknown(shop.messages, counted->unknown, "貨品");
-    tellUnknown(shop.messages, counted->unknownWarehouses, "庫別");
+    tellSome(shop.messages, "S 匯入檔內有 %1 個代號查無貨品", counted->unknown);
+    tellSome(shop.messages, "S 匯入檔內有 %1 個代號查無庫別", counted->unknownWarehouses);
+    tellSome(shop.messages, "W匯入檔內有 %1 行的數量不是數字,以 0 計算,存檔前請核對", counted->uncounted);
     tellLeftOut(shop);
 }
 
