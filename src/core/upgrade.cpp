@@ -220,25 +220,34 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
     requireRoomFor(shop, source);
     steps.say("C資料備份中(1)......,請稍後!");
     QDir copy = backUpData(shop, steps.going);
-    auto needless = qScopeGuard([&] { copy.removeRecursively(); });
+    const Settings settings = shop.settings;
+    auto unchanged = qScopeGuard([&] {
+        shop.settings = settings;
+        copy.removeRecursively();
+    });
     steps.say("C資料備份中(2)......,請稍後!");
     replaceDataFolder(copy.path(), backups.path(), steps.going);
-    if (sample) // the sample replaces the settings, too
-        QFile::copy(shop.folder.filePath("sysinit.ovl"), copy.filePath("sysinit.ovl"));
+    Repairs repairs;
+    if (const QString old = shop.folder.filePath("sysinit.ovl"); sample && QFile::exists(old)) {
+        const QString kept = copy.filePath("sysinit.ovl");
+        if (!QFile::copy(old, kept)) throw TextError("參數設定無法備份: " + kept);
+        repairs.settings = shop.folder.relativeFilePath(kept);
+    }
     if (keeps) {
         source.database = databaseIn(backups, store);
         for (Comparison::Table &table : comparison.tables) table.coming = table.now;
     }
 
-    Repairs repairs;
     rebuild(store, source, steps, [&] {
         steps.say("C資料回覆中請稍後!");
         Filler filler(store, source, comparison, steps.going);
         for (const schema::Table &table : schema::tables()) filler.fill(table);
         if (sample) loadSample();
-        repairs = {filler.repairs, writeRepairs(shop, filler.repairs)};
+        repairs.list = filler.repairs;
+        repairs.file = writeRepairs(shop, filler.repairs);
     });
-    needless.dismiss();
+    unchanged.dismiss();
+    if (sample) shop.settings.save();
     return repairs;
 } catch (const Stopped &) {
     return {};

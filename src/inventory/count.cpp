@@ -114,14 +114,14 @@ void pickManyGoods(RecordWindow &window) {
 }
 
 /// The first of them, when there are many.
-QString named(const QStringList &codes) {
+QString named(const QStringList &some) {
     constexpr int most = 30;
-    return codes.mid(0, most).join("、") + (codes.size() > most ? "…" : "");
+    return some.mid(0, most).join("、") + (some.size() > most ? "…" : "");
 }
 
-void tellUnknown(Messages &messages, const QStringList &codes, const char *what) {
-    if (codes.isEmpty()) return;
-    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無%2:\n").arg(codes.size()).arg(what) + named(codes));
+/// `what` has a place for their number.
+void tellSome(Messages &messages, const QString &what, const QStringList &some) {
+    if (!some.isEmpty()) messages.msgbox(what.arg(some.size()) + ":\n" + named(some));
 }
 
 /// A column that the settings leave out looks like a count of nothing, or of goods that lie nowhere.
@@ -162,8 +162,9 @@ void importCounts(RecordWindow &window) {
     Rows lines = merges ? window.lines()->lines() : Rows();
     mergeCounts(lines, counted->lines);
     setLines(window, std::move(lines), true);
-    tellUnknown(shop.messages, counted->unknown, "貨品");
-    tellUnknown(shop.messages, counted->unknownWarehouses, "庫別");
+    tellSome(shop.messages, "S 匯入檔內有 %1 個代號查無貨品", counted->unknown);
+    tellSome(shop.messages, "S 匯入檔內有 %1 個代號查無庫別", counted->unknownWarehouses);
+    tellSome(shop.messages, "W匯入檔內有 %1 行的數量不是數字,以 0 計算,存檔前請核對", counted->uncounted);
     tellLeftOut(shop);
 }
 

@@ -258,6 +258,10 @@ TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
         window.press("newbtn");
         importFile(window, "d.csv", "count,where,what\n8,w1,A\n1,W2,A\n1,,C\n2,w1,C\n");
         EXPECT_EQ(shop.messages.last(), "S 匯入檔內有 1 個代號查無庫別:\nw1");
+        shop.messages.answers = {Answer::Yes};
+        importFile(window, "e.csv", "count,where,what\n１２,W1,A\nl5,W1,C\n2箱,W2,A\n,W2,C\n");
+        EXPECT_TRUE(holds(shop.messages.last(), "有 2 行的數量不是數字"));
+        EXPECT_TRUE(holds(shop.messages.last(), "\n第2行「１２」、第3行「l5」"));
     });
     EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
 }
