@@ -105,7 +105,10 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
         }
     }
     if (!painter.end()) throw stopped();
-    if (file.isEmpty()) return requireQueued(printer), true;
+    if (file.isEmpty()) {
+        requireQueued(printer);
+        return true;
+    }
     mendText(unfinished);
     std::error_code problem;
     std::filesystem::rename(unfinished.toStdU16String(), file.toStdU16String(), problem);
