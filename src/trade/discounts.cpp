@@ -23,9 +23,9 @@ void removeLines(Sale &sale, const std::function<bool(const SaleLine &)> &unwant
         if (unwanted(sale.line(at))) sale.remove(at);
 }
 
-/// On an e-invoice a discount counts in the class that it was taken from, whatever marks its own goods has.
+/// A discount counts in the class that it was taken from, whatever marks its own goods has.
 void takeFrom(const QString &taxClass, SaleLine &discount, const SaleRules &rules) {
-    if (rules.eInvoice) discount.set("dtype", taxClass);
+    if (rules.taxByClass()) discount.set("dtype", taxClass);
 }
 
 Decimal sumOf(const Sale &sale, const QString &taxClass) {
@@ -44,7 +44,7 @@ Setting discountGoodsFor(const QString &taxClass) {
 void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
     const SaleRules &rules = sale.rules();
     if (amount <= 0) return;
-    if (!rules.taxPerItem && !rules.eInvoice) {
+    if (!rules.taxByClass()) {
         sale.append(discountLine(shop, sale, taxClass::taxable, amount));
         return;
     }
@@ -74,7 +74,7 @@ SaleLine discountLine(Shop &shop, const Sale &sale, const QString &taxClass, Dec
     QString code = specialGoods(shop.settings, Setting::pos_discount_goods);
     // Each tax class can have discount goods of its own.
     const QString own = specialGoods(shop.settings, discountGoodsFor(taxClass));
-    if ((rules.taxPerItem || rules.eInvoice) && !own.isEmpty() && !own.startsWith("00")) code = own;
+    if (rules.taxByClass() && !own.isEmpty() && !own.startsWith("00")) code = own;
     SaleLine line = specialLine(shop, sale, code, -amount, "折扣");
     takeFrom(taxClass, line, rules);
     return line;

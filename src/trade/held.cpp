@@ -1,6 +1,7 @@
 #include "trade/held.h"
 #include "base/temporary_name.h"
 #include "core/numbers.h"
+#include "trade/discounts.h"
 #include "trade/new_sale.h"
 #include "trade/sale_record.h"
 
@@ -76,7 +77,6 @@ void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     const Row header = shop.store.find("outp", "tradeno", number);
     const bool zeroRated = header && taxKindOf(header) == TaxKind::Zero;
     for (SaleLine &line : lines) {
-        line.set("pgpoint", Decimal()); // a return gives no points back
         if (zeroRated || line.price() >= 0)
             line.set("dtype", "");
         else if (line["dtype"].isBlank())
@@ -85,5 +85,6 @@ void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     sale.change([&] {
         while (sale.lineCount() > 0) sale.remove(sale.lineCount() - 1);
         for (const SaleLine &line : lines) sale.append(line);
+        removePointsDiscount(sale); // the return gave its points back
     });
 }

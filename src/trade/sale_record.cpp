@@ -1,9 +1,8 @@
 #include "trade/sale_record.h"
-#include "base/dates.h"
-#include "core/format.h"
 #include "trade/currency.h"
 #include "trade/discounts.h"
 #include "trade/invoice_plan.h"
+#include "trade/sale_customer.h"
 #include "trade/stock.h"
 #include "trade/tax.h"
 
@@ -17,9 +16,7 @@ Decimal percent(Decimal part, Decimal whole) {
 
 void fillHeader(Shop &shop, Row &header) {
     const QDate day = header["tradedate"].date();
-    const Row customer = shop.store.find("ctm", "ctmno", header["ctmno"]);
-    const int closingDay = customer ? int(customer["debtday"].integer()) : 0;
-    header.set("monthsec", billingMonth(day, closingDay, usesRepublicYears(shop.settings)));
+    header.set("monthsec", billingMonthOf(shop, header["ctmno"], day));
     header.set("tradedate2", day);
     header.set("tkname", "前台收銀");
     setHomeCurrency(shop.settings, header);

@@ -19,6 +19,8 @@ std::optional<QString> refusalOf(Shop &shop, const SaleRecord &record, const Inv
     if (!record.refusal.isEmpty()) return record.refusal;
     if (record.lines.empty()) return "S 無消費明細,故不可結帳";
     if (plan.summary && settings.on(Setting::tax_per_item)) return "S 採發票總目列印,不可使用貨品稅金計算";
+    if (settings.on(Setting::einv_enabled) && plan.pages() > 0 && record.lines.size() > mostInvoiceLines)
+        return QString("S 電子發票的明細不可超過 %1 筆,請分次結帳").arg(mostInvoiceLines);
     if (plan.output == InvoiceOutput::NotSetUp) return "S 未設定發票的列印方式,請檢查前台設定";
     if (plan.output == InvoiceOutput::Proof) {
         if (settings.text(Setting::einv_printer).isEmpty())

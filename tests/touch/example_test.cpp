@@ -91,8 +91,8 @@ TEST(Example, theFullSet) {
 TEST(Example, theFullSetAndTheServersTilesOnARealServer) {
     PrivatePostgres postgres;
     Restaurant r;
-    r.add(
-        {"meb;ctmno|ctmname;C1|會員小明", "opitem;goodno|ctmno|tradedate|saleprice;NOODLE|C1|2026-03-01|99"});
+    r.add({"meb;ctmno|ctmname;C1|會員小明",
+           "opitem;goodno|ctmno|tradedate|tradeqty|saleprice;NOODLE|C1|2026-03-01|1|99"});
     r.choose("price_mode_sql_tile=5 price_stile_timed_promo price_stile_qty_promo price_stile_batch");
     r.moveToServer(postgres.connect());
     dineWithTheFullSet(r);

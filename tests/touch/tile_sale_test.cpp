@@ -22,8 +22,8 @@ const QStringList moreRows{
     "goods2;goodno|maxqty1|mprice1;TIER|5|111",
     "goods;goodno|listprice|listprice2|kindno|stopmark|repeat;OFF|-50|-20|折扣券;GONE|10|||1;ONCE|10||||1",
     "cgitem;goodno|ctmno|saleprice|edate;X|C1|66|2026-03-16;TEA|C1|1|2026-03-15;TEA|C1|2",
-    "opitem;tradeno|goodno|ctmno|tradedate|saleprice;1|X|C1|2026-03-10|88;2|X|C1|2026-03-01|77;3|ONCE|C1|"
-    "2026-03-16",
+    "opitem;tradeno|goodno|ctmno|tradedate|tradeqty|saleprice;1|X|C1|2026-03-10|1|88;2|X|C1|2026-03-01|1|77;"
+    "3|ONCE|C1|2026-03-16|1;4|X|C1|2026-03-12|-1|44",
     "endsales;goodno|besdate|eesdate|gmark;TEA|2026-03-01|2026-03-16;SOUP||2026-03-15;RICE||2099-01-01|1"};
 
 struct Case {
