@@ -115,11 +115,12 @@ private:
     static constexpr int step = 500; ///< records between two reports of progress
 
     void copy(const schema::Table &table) {
-        QStringList columns;
-        for (const Row &column : m_store.read(QString("PRAGMA source.table_info(%1)").arg(table.name))) {
+        const QString columnsOf = QString("PRAGMA %2.table_info(%1)").arg(table.name);
+        QStringList made, columns;
+        for (const Row &column : m_store.read(columnsOf.arg("main"))) made << column["name"].text();
+        for (const Row &column : m_store.read(columnsOf.arg("source"))) {
             columns << column["name"].text();
-            if (columns.last() != "id" && !table.field(columns.last().toStdString()))
-                addStrange(column, table.name);
+            if (!made.contains(columns.last(), Qt::CaseInsensitive)) addStrange(column, table.name);
         }
         if (columns.isEmpty()) return;
         const QString some = QString("INSERT INTO main.%1 (%2) SELECT %2 FROM source.%1 WHERE id > "

@@ -60,16 +60,31 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
         break;
     }
     case QEvent::MouseButtonRelease:
-        if (entry->field->opensByTouch && open(*entry)) return lookUp(*entry, true), true;
+        if (entry->field->opensByTouch && open(*entry)) {
+            lookUp(*entry, true);
+            return true;
+        }
         break;
     case QEvent::MouseButtonDblClick:
-        if (entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
-        if (entry->button && open(*entry)) return lookUp(*entry), true;
+        if (entry->field->offersPhrases && open(*entry)) {
+            addPhrase(*entry);
+            return true;
+        }
+        if (entry->button && open(*entry)) {
+            lookUp(*entry);
+            return true;
+        }
         break;
     case QEvent::KeyPress: {
         const int key = static_cast<QKeyEvent *>(event)->key();
-        if (key == Qt::Key_F2 && entry->button && open(*entry)) return lookUp(*entry), true;
-        if (key == Qt::Key_F2 && entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
+        if (key == Qt::Key_F2 && entry->button && open(*entry)) {
+            lookUp(*entry);
+            return true;
+        }
+        if (key == Qt::Key_F2 && entry->field->offersPhrases && open(*entry)) {
+            addPhrase(*entry);
+            return true;
+        }
         if ((key == Qt::Key_Return || key == Qt::Key_Enter) && !qobject_cast<QPlainTextEdit *>(watched))
             return goOn(*entry);
         break;
@@ -85,7 +100,10 @@ bool Form::goOn(const Entry &entry) {
     const auto isTotal = [this](const Entry &each) { return m_totals && m_totals->isAncestorOf(each.cell); };
     const Entry *const end = m_entries.data() + m_entries.size();
     for (const Entry *next = &entry + 1; next != end && isTotal(*next) == isTotal(entry); ++next)
-        if (open(*next) && next->cell->isVisible()) return next->editor->setFocus(Qt::TabFocusReason), true;
+        if (open(*next) && next->cell->isVisible()) {
+            next->editor->setFocus(Qt::TabFocusReason);
+            return true;
+        }
     return false;
 }
 

@@ -164,7 +164,8 @@ bool Keypad::eventFilter(QObject *watched, QEvent *event) {
         m_entry->setText({});
         m_entry->setModified(false);
     } else if (event->type() == QEvent::MouseButtonDblClick) {
-        return lookUpPhrase(), true;
+        lookUpPhrase();
+        return true;
     }
     return QWidget::eventFilter(watched, event);
 }

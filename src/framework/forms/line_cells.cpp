@@ -267,14 +267,18 @@ bool CellDelegate::eventFilter(QObject *watched, QEvent *event) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
         if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) return false;
     }
-    if (event->type() == QEvent::MouseButtonDblClick) return lookUp(editor), true;
+    if (event->type() == QEvent::MouseButtonDblClick) {
+        lookUp(editor);
+        return true;
+    }
     if (event->type() != QEvent::KeyPress) return QStyledItemDelegate::eventFilter(watched, event);
     switch (static_cast<QKeyEvent *>(event)->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-    case Qt::Key_Tab: return leave(editor, 1), true;
-    case Qt::Key_Backtab: return leave(editor, -1), true;
-    case Qt::Key_F2: return lookUp(editor), true;
+    case Qt::Key_Tab: leave(editor, 1); break;
+    case Qt::Key_Backtab: leave(editor, -1); break;
+    case Qt::Key_F2: lookUp(editor); break;
     default: return QStyledItemDelegate::eventFilter(watched, event);
     }
+    return true;
 }

@@ -140,7 +140,10 @@ bool LineGrid::finish() {
     takePendingInput(*this);
     QWidget *editor = m_view->indexWidget(m_view->currentIndex());
     if (!editor) return true;
-    if (!m_cells->take(editor)) return editor->setFocus(), false;
+    if (!m_cells->take(editor)) {
+        editor->setFocus();
+        return false;
+    }
     if (auto *line = qobject_cast<QLineEdit *>(editor)) line->setModified(false);
     return true;
 }
@@ -227,8 +230,14 @@ bool LineGrid::eventFilter(QObject *watched, QEvent *event) {
         QMetaObject::invokeMethod(this, &LineGrid::startTyping, Qt::QueuedConnection);
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent *>(event)->key();
-        if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab) return go(1), true;
-        if (key == Qt::Key_Backtab) return go(-1), true;
+        if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab) {
+            go(1);
+            return true;
+        }
+        if (key == Qt::Key_Backtab) {
+            go(-1);
+            return true;
+        }
         if (key == Qt::Key_Down && !m_spec.fixed && current() == m_model->rowCount() - 1) {
             if (finish()) appendLine();
             return true;

@@ -47,7 +47,10 @@ protected:
     /// Enter goes to the next name; it doesn't start the import.
     bool eventFilter(QObject *watched, QEvent *event) override {
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-        if (key == Qt::Key_Return || key == Qt::Key_Enter) return focusNextChild(), true;
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+            focusNextChild();
+            return true;
+        }
         return QWidget::eventFilter(watched, event);
     }
 

@@ -341,7 +341,10 @@ QString endingOf(ReportFormat format) {
 static bool write(Report &report, ReportFormat format, const QString &name, PageRange range,
                   const Going &going) {
     if (format == ReportFormat::Pdf) return writePdf(report, name, range, going);
-    if (format == ReportFormat::Spreadsheet) return writeSheet(name, sheetOf(report, range)), true;
+    if (format == ReportFormat::Spreadsheet) {
+        writeSheet(name, sheetOf(report, range));
+        return true;
+    }
 
     QFile file(name);
     bool complete = file.open(QIODevice::WriteOnly);

@@ -115,7 +115,10 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
         }
     }
     if (!painter.end()) throw stopped();
-    if (file.isEmpty()) return requireQueued(printer), true;
+    if (file.isEmpty()) {
+        requireQueued(printer);
+        return true;
+    }
     mendText(unfinished);
     renameOver(unfinished, file);
     return true;
