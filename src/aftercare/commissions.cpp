@@ -2,7 +2,7 @@
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "store/slices.h"
-#include "trade/sale.h"
+#include "trade/new_sale.h"
 
 using namespace field;
 using enum ReportColumn::Show;
@@ -111,7 +111,7 @@ void addCommissions(WindowTable &windows) {
         windows,
         {.name = "pdctmcomm",
          .title = "客戶佣金明細表",
-         .fields = {date("營業日期", "day").today(),
+         .fields = {date("營業日期", "day").starting(presentBusinessDay),
                     lookup("客戶代號", "ctmno", "seekctm", "ctm").shows("ctmname").width(10).span(12)},
          .layout = "rpdctmcomm",
          .columns = withCommissions({{"銷貨單號", "tradeno", 28},

@@ -116,14 +116,25 @@ private:
 
     void copy(const schema::Table &table) {
         QStringList columns;
-        for (const Row &column : m_store.read(QString("PRAGMA source.table_info(%1)").arg(table.name)))
-            if (const QString name = column["name"].text(); name == "id" || table.field(name.toStdString()))
-                columns << name;
+        for (const Row &column : m_store.read(QString("PRAGMA source.table_info(%1)").arg(table.name))) {
+            columns << column["name"].text();
+            if (columns.last() != "id" && !table.field(columns.last().toStdString()))
+                addStrange(column, table.name);
+        }
         if (columns.isEmpty()) return;
         const QString some = QString("INSERT INTO main.%1 (%2) SELECT %2 FROM source.%1 WHERE id > "
                                      "(SELECT coalesce(max(id), 0) FROM main.%1) ORDER BY id LIMIT ?")
                                  .arg(table.name, columns.join(','));
         while (const int count = m_store.execute(some, {step})) advance(count);
+    }
+
+    /// Another program that works on the same data keeps the columns that it has added.
+    void addStrange(const Row &column, const char *table) {
+        const QString type = column["type"].text(), usual = column["dflt_value"].text();
+        m_store.execute(
+            QString("ALTER TABLE main.%1 ADD COLUMN %2 %3").arg(table, column["name"].text(), type) +
+            (column["notnull"].on() ? " NOT NULL" : "") + (usual.isEmpty() ? "" : " DEFAULT " + usual) +
+            (type == "TEXT" ? " COLLATE BIG5" : ""));
     }
 
     void advance(int records) {

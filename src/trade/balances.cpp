@@ -10,7 +10,7 @@ bool tookPrepaidMoney(const Settings &settings, const Row &sale) {
 }
 
 void markBalances(const Settings &settings, Row &sale, const Row &returned) {
-    sale.set("pointmk", settings.on(Setting::pts_enabled));
+    sale.set("pointmk", settings.on(Setting::pts_enabled) || (returned && returned["pointmk"].on()));
     if (returned && !returned["othpay2"].isBlank())
         sale.set("prepaymk", returned["prepaymk"]);
     else
@@ -19,6 +19,11 @@ void markBalances(const Settings &settings, Row &sale, const Row &returned) {
 
 bool refundsPrepaidMoney(const Settings &settings, const Row &sale) {
     return sale["othpay2"].isBlank() ? settings.on(Setting::pre_enabled) : tookPrepaidMoney(settings, sale);
+}
+
+bool refundsPoints(const Settings &settings, const Row &sale) {
+    if (sale["othpay3"].isBlank()) return settings.on(Setting::pts_enabled);
+    return sale["pointmk"].on() || !sale["usepoint"].isBlank();
 }
 
 void postBalances(Shop &shop, const Row &sale, int sign) {

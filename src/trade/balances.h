@@ -11,6 +11,8 @@ void markBalances(const Settings &settings, Row &sale, const Row &returned = {})
 
 /// Whether what a return of this sale refunds as othpay2 goes to the customer's prepaid money.
 bool refundsPrepaidMoney(const Settings &settings, const Row &sale);
+/// Whether othpay3 of this sale was paid with points, which are no money.
+bool refundsPoints(const Settings &settings, const Row &sale);
 
 /// Books the points and the prepaid money of a stored sale or return to its customer: +1 when it is saved, -1
 /// when it is voided. A sale without the notes of markBalances goes by today's settings. Only inside write().

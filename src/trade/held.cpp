@@ -1,7 +1,9 @@
 #include "trade/held.h"
 #include "base/temporary_name.h"
 #include "core/numbers.h"
+#include "trade/discounts.h"
 #include "trade/new_sale.h"
+#include "trade/sale_record.h"
 
 namespace {
 /// Lines of a document as those of an open sale.
@@ -18,6 +20,7 @@ std::vector<SaleLine> linesOf(Store &store, const char *view, const QString &num
 }
 
 QString holdSale(Shop &shop, const Sale &sale) {
+    if (const QString refusal = refusalOfLostMoney(sale); !refusal.isEmpty()) throw Refusal(refusal);
     Rows lines;
     for (const SaleLine &line : sale.lines()) {
         if (line.code().isEmpty()) continue;
@@ -61,6 +64,8 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         const bool typed = numberIsTyped(shop.settings, Document::Sale);
         header.set("tradeno", typed ? sale["tradeno"] : shownNumber(shop, header));
         lines = linesOf(store, "topitem_v", number);
+        for (SaleLine &line : lines) // a host's buttons give it a name of its own
+            if (!line["goodname2"].isBlank()) line.goods.name = line["goodname2"].text();
         store.execute("DELETE FROM toutp WHERE tradeno=?", {number});
         store.execute("DELETE FROM topitem WHERE tradeno=?", {number});
     });
@@ -77,7 +82,6 @@ void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     const Row header = shop.store.find("outp", "tradeno", number);
     const bool zeroRated = header && taxKindOf(header) == TaxKind::Zero;
     for (SaleLine &line : lines) {
-        line.set("pgpoint", Decimal()); // a return gives no points back
         if (zeroRated || line.price() >= 0)
             line.set("dtype", "");
         else if (line["dtype"].isBlank())
@@ -86,5 +90,6 @@ void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     sale.change([&] {
         while (sale.lineCount() > 0) sale.remove(sale.lineCount() - 1);
         for (const SaleLine &line : lines) sale.append(line);
+        removePointsDiscount(sale); // the return gave its points back
     });
 }

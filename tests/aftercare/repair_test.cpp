@@ -102,3 +102,23 @@ TEST_F(RepairTest, ASaleWithoutLinesGetsOne) {
         EXPECT_EQ(told(shop.store.read("SELECT * FROM opitem"), {"saleprice", "taxamt", "tax2price"}), line);
     }
 }
+
+TEST_F(RepairTest, WhatWasReturnedIsNotTakenBackOnceMore) {
+    shop.add("outp", {{"tradeno", "R1"}, {"mtradeno", number}});
+    const Row sale = stored();
+    const QString refused = "S 此張銷貨已有退貨,請先刪除或作廢退貨單 R1";
+    const auto repaired = [&](const char *field, const Value &value) {
+        Row changed = sale;
+        changed.set(field, value);
+        return refusalOf([&] { repairSale(shop, sale, changed, sale["discount"].number()); });
+    };
+    EXPECT_EQ(refusalOf([&] { voidSale(shop, number); }), refused);
+    EXPECT_EQ(refusalOf([&] { deleteSale(shop, sale); }), refused);
+    EXPECT_EQ(repaired("outmark", 1), refused);
+    EXPECT_EQ(repaired("ctmno", "C1"), refused);
+    EXPECT_EQ(stored(), sale);
+
+    shop.store.write([&] { shop.store.execute("UPDATE outp SET outmark = 1 WHERE tradeno = 'R1'"); });
+    voidSale(shop, number);
+    EXPECT_EQ(stock(), Decimal());
+}

@@ -257,10 +257,8 @@ TEST_F(MemberAtTill, TheStatementsExplainEveryPointAndDollar) {
     const Row returned = pay(offset("361"));
     EXPECT_EQ(balances(), "100 239");
     voidSale(shop, voided["tradeno"].text());
-    Row refund = shop.store.blank("outp");
-    refund.set("othpay2", 361);
-    const QString back =
-        returnWholeSale(shop, {"S01", returned["stno"].text()}, returned["tradeno"].text(), refund);
+    const Row refund = wholeSaleToReturn(shop, returned["tradeno"].text());
+    const QString back = returnWholeSale(shop, {"S01", returned["stno"].text()}, refund)["tradeno"].text();
     EXPECT_EQ(balances(), "75 800") << "the points of a returned sale stay";
     EXPECT_EQ(shop.messages.asked, QStringList());
     till.reset();

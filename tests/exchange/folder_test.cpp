@@ -77,6 +77,15 @@ TEST_F(FolderTest, FetchesTheDocumentsOfItsDepartment) {
     EXPECT_EQ(here("SELECT tradeno FROM outp UNION ALL SELECT tradeno FROM inp"), "1|3|P");
 }
 
+TEST_F(FolderTest, AnInvoiceThatWasReportedStaysMarkedWhenItsSaleComesBack) {
+    addSale(shop, "1", {"A"});
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    send(Sales);
+    shop.store.write([&] { shop.store.execute("UPDATE outp SET transmk=1, prtmark=1"); });
+    EXPECT_EQ(fetch(Sales), "S 銷貨單下載成功!");
+    EXPECT_EQ(here("SELECT transmk, prtmark, btransmk FROM outp"), "1 1 0");
+}
+
 TEST_F(FolderTest, RefusesWhatIsNoOtherInstallation) {
     const QTemporaryDir empty;
     QFile::link(shop.path + "/data", empty.filePath("link"));

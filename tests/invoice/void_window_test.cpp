@@ -49,7 +49,11 @@ TEST_F(VoidWindowTest, AnEInvoiceNeedsItsReason) {
             type(note, "wrong id\r");
             EXPECT_TRUE(shop.messages.last().contains("作廢時間有誤"));
             form(note).setValue("btime", "9:45");
+            form(note).setValue("brecpdate", QDate(2026, 3, 15));
             type(note, "\r\r");
+            EXPECT_EQ(shop.messages.last(), "S 作廢日期不可早於發票日期,請檢查");
+            form(note).setValue("brecpdate", QDate(2026, 3, 16));
+            type(note, "\r\r\r");
         });
         click(window, "void");
     });

@@ -179,6 +179,8 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
          },
          35 + 45},
         {"a customer's code", [&] { alt(Qt::Key_F), type(*window, "C"), scan(*window, "A003"); }, 35 + 45},
+        {"a buyer's number", [&] { press(*window, Qt::Key_E, Qt::AltModifier), scan(*window, "A003"); },
+         35 + 45},
     };
     for (const auto &each : cases) {
         SCOPED_TRACE(each.what);
@@ -188,6 +190,8 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
         EXPECT_EQ(window->sale().total(), each.total) << shop.messages.last().toStdString();
         EXPECT_EQ(QApplication::focusWidget()->objectName(), "Stextbox4");
     }
+    scan(*window, "04595257");
+    EXPECT_EQ(sale()["idno"].text(), "04595257") << "no goods, so it is the buyer's number";
 }
 
 TEST_F(SalesWindowTest, KeysMoveThroughTheLines) {
@@ -312,6 +316,16 @@ TEST_F(SalesWindowTest, ACarrierScannedAtThePaymentGoesToTheSaleAndPaysNothing) 
         EXPECT_EQ(stored["crdno"].text(), "");
         EXPECT_FALSE(window->findChild<QLabel *>("missed")->isVisible());
     }
+    // It stays with the sale when the payment is cancelled, and must be seen.
+    const auto *shown = window->findChild<QLabel *>("carrier");
+    EXPECT_EQ(shown->text(), "");
+    type(*window, "A001\r");
+    inDialog([&](QWidget &payment) {
+        scan(payment, "/ABC+123");
+        press(payment, Qt::Key_F10);
+    });
+    press(*window, Qt::Key_F3);
+    EXPECT_TRUE(shown->isVisible() && shown->text().contains("/ABC+123"));
 }
 
 TEST_F(SalesWindowTest, AScanDoesNotChooseTheUnit) {

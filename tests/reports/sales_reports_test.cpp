@@ -41,7 +41,7 @@ struct SalesReportsTest : testing::Test, ReportDesk {
         Row line = returnableOfGoods(shop, "G1").front();
         line.set("tradeqty2", 1);
         returnLines(shop, {"bob", "S1"}, {line});
-        returnWholeSale(shop, {"bob", "S1"}, whole, shop.store.find("outp", "tradeno", whole));
+        returnWholeSale(shop, {"bob", "S1"}, wholeSaleToReturn(shop, whole));
     }
 
     void handOver() {

@@ -249,5 +249,8 @@ TEST_F(OpenSaleTest, TheInvoiceIsNeverAnotherCustomers) {
     setBuyer(shop.settings, *sale, "12345675");
     EXPECT_EQ(buyer("MEMBER"), "12345675") << "typed numbers stay";
     EXPECT_EQ(refusalOf([&] { setBuyer(shop.settings, *sale, ""); }), "");
+    shop.settings.set(Setting::ctm_check_taxid, false);
+    shop.settings.set(Setting::einv_enabled, true);
+    EXPECT_NE(refusalOf([&] { setBuyer(shop.settings, *sale, "4710099001"); }), "") << "an article";
     EXPECT_EQ((*sale)["idno"].text(), "");
 }

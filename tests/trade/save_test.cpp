@@ -214,7 +214,7 @@ TEST(Save, SellsAUnitOnceUntilItIsBack) {
     const QString again = second.save(false).header["tradeno"].text();
     EXPECT_FALSE(isFound());
 
-    returnWholeSale(shop, {"01", "S1"}, again, wholeSaleToReturn(shop.store, again));
+    returnWholeSale(shop, {"01", "S1"}, wholeSaleToReturn(shop, again));
     EXPECT_EQ(shop.store.find("pdsn", "sno", "SN1")["otradeno"].text(), again);
     sellAgain(shop, second.sale, again);
     EXPECT_NO_THROW(second.save(false));
@@ -233,12 +233,21 @@ TEST(Save, RefusesBeforeThePayment) {
     EXPECT_EQ(refusal(), "S 無消費明細,故不可結帳");
     cashier.scan("G1");
     EXPECT_EQ(refusal(), "");
+    cashier.sale.append(cashier.sale.newLine({}, {}));
+    EXPECT_EQ(refusal(), "") << "a line without a code, but without a price, too";
+    cashier.sale.edit(2, [](SaleLine &line) {
+        line.setPrice(30);
+        line.goods.name = "小菜";
+    });
+    EXPECT_EQ(refusal(), "S 「小菜」沒有貨品代號,無法存檔");
+    EXPECT_THROW(holdSale(shop, cashier.sale), Refusal);
+    cashier.sale.remove(2);
 
     // The day of the payment counts, not the one on which the sale began.
     shop.clock.time = QDateTime(QDate(2026, 5, 1), QTime(0, 5));
-    EXPECT_EQ(refusal(), "S 發票購買序號不屬於此銷貨月份,請檢查");
+    EXPECT_EQ(refusal(), "S 發票購買序號不屬於此銷貨月份,請檢查\n銷貨日期:115.05.01");
     EXPECT_EQ(refusal(false), "");
-    InvoiceBooks(shop).buy({"AB", "90000001", "90000001"});
+    InvoiceBooks(shop).buy({"CD", "90000001", "90000001"});
     EXPECT_EQ(refusal(), "");
     for (int line = 0; line < 7; ++line) cashier.scan("G1");
     EXPECT_EQ(refusal(), "S發票號碼已用完,請輸入另一組新的號碼") << "eight lines need two pages";
@@ -265,6 +274,18 @@ TEST(Save, RefusesBeforeThePayment) {
         shop.settings.set(c.setting, c.value);
         EXPECT_EQ(refusal(), c.refusal) << Settings::place(c.setting).name << "=" << c.value;
     }
+}
+
+TEST(Save, RefusesAnEInvoiceThatNoFileCanHold) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    TestCashier cashier(shop);
+    for (int line = 0; line < 999; ++line) cashier.scan("G1");
+    shop.settings.set(Setting::einv_enabled, true);
+    EXPECT_FALSE(saleRefusal(shop, cashier.sale, true));
+    cashier.scan("G1");
+    EXPECT_EQ(saleRefusal(shop, cashier.sale, true), "S 電子發票的明細不可超過 999 筆,請分次結帳");
+    EXPECT_FALSE(saleRefusal(shop, cashier.sale, false));
 }
 
 TEST(SaveLog, TellsTheStepsInOrderUnderTheStoredNumber) {

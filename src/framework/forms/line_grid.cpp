@@ -1,5 +1,6 @@
 #include "framework/forms/line_grid.h"
 #include "base/text.h"
+#include "core/format.h"
 #include "framework/forms/line_cells.h"
 #include "framework/forms/pending_input.h"
 #include "framework/widgets/hot_key.h"
@@ -48,7 +49,10 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
     m_view->horizontalHeader()->setHighlightSections(false);
     m_view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     std::vector<int> letters;
-    for (const LineColumn &column : m_model->columns) letters.push_back(column.characters);
+    const auto dateWidth = int(dateText(desk.shop.settings, QDate(2000, 12, 31)).size());
+    for (const LineColumn &column : m_model->columns)
+        letters.push_back(column.field.kind == FormField::Date ? qMax(column.characters, dateWidth)
+                                                               : column.characters);
     setColumnWidths(m_view, letters);
     m_view->installEventFilter(this);
     connect(m_model, &LineModel::dataChanged, this, [this] {
