@@ -197,6 +197,7 @@ void SignInWindow::openCounter() {
     signIn(*session);
     SecondScreen(m_desk.shop).start();
     m_desk.open("output4");
+    m_shift->setText(m_desk.shop.session.shift); // it may have changed there
 }
 
 void SignInWindow::openBackOffice() {

@@ -111,9 +111,15 @@ TEST_F(Messaging, OneMailGoesThroughTheMailProgramOrTheServer) {
         fill(window, "attachment", "/no/such.pdf");
         click(window, "SCMDBTN1");
         EXPECT_EQ(shop.messages.last(), "W找不到附件 /no/such.pdf");
-        fill(window, "attachment", shop.store.file());
-        click(window, "SCMDBTN1");
-        EXPECT_EQ(shop.messages.last(), "W系統的資料檔與設定檔不可作為附件");
+        QFile data(shop.store.file());
+        ASSERT_TRUE(data.open(QFile::ReadOnly));
+        const QString roundabout = QString("/dev/fd/../../self/fd/%1").arg(data.handle());
+        for (const QString &file : {data.fileName(), roundabout}) {
+            shop.messages.asked.clear();
+            fill(window, "attachment", file);
+            click(window, "SCMDBTN1");
+            EXPECT_EQ(shop.messages.last(), "W系統的資料檔與設定檔不可作為附件") << file.toStdString();
+        }
         fill(window, "attachment", offer.fileName());
         fill(window, "attention", "王經理");
         fill(window, "body", "報價如附件");

@@ -19,7 +19,10 @@ struct SignInTest : testing::Test, TestDesk {
                 return answer();
             });
         };
-        note("output4", [] { return std::nullopt; });
+        note("output4", [this] {
+            shop.session.shift += "之後";
+            return std::nullopt;
+        });
         note("autondx", [this] { return refused ? std::nullopt : std::optional<Value>(1); });
         note("funps", [this] { return instead.isBlank() ? std::nullopt : std::optional(instead); });
         note("seekpossch", [] { return std::optional<Value>("早班"); });
@@ -49,7 +52,8 @@ TEST_F(SignInTest, ACashierSellsButStaysOutOfTheBackOffice) {
 
     press(home, Qt::Key_Return);
     EXPECT_EQ(opened, QStringList({"seekpossch ", "output4 amy"}));
-    EXPECT_EQ(shop.session.shift, "早班");
+    EXPECT_EQ(shop.session.shift, "早班之後");
+    EXPECT_EQ(field(home, "getkey3"), "早班之後") << "the shift that the till was left in";
     EXPECT_FALSE(shop.session.may(Session::Query));
     EXPECT_EQ(field(home, "getkey4") + field(home, "getkey1"), "");
 }

@@ -103,6 +103,7 @@ QWidget *FieldEditor::make() const {
     if (m_field.kind == FormField::Number) {
         line->setAlignment(Qt::AlignRight);
         line->setValidator(new Digits(line));
+        line->setProperty("figure", true);
         QObject::connect(line, &QLineEdit::textEdited, [line] { line->setModified(true); });
     } else if (m_field.kind != FormField::Secret) {
         limitText(*line, m_shop.messages, bytes(),

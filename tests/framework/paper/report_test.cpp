@@ -146,16 +146,20 @@ TEST(Report, CodesReadBackFromThePrintersDots) {
         "detail": {"height": 60, "items": [
         {"text": "{bar}", "code": "code39", "width": 51, "height": 8},
         {"text": "{ean}", "code": "auto", "y": 14, "width": 51, "height": 8},
+        {"text": "{ean8}", "code": "auto", "y": 23, "width": 51, "height": 6},
         {"text": "{qr}", "code": "qr", "version": 6, "big5": true, "y": 30, "width": 23, "height": 23}]}})");
-    Report report(layout,
-                  {{{"bar", "11304AB123456781234"}, {"ean", "4710088410009"}, {"qr", "**:鳳梨酥:2:35"}}});
+    Report report(layout, {{{"bar", "11304AB123456781234"},
+                            {"ean", "4710088410009"},
+                            {"ean8", "96385074"},
+                            {"qr", "**:鳳梨酥:2:35"}}});
     report.finish();
     TestFolder folder;
     const QString file = folder.filePath("a.png");
     report.image(1, 203).save(file);
-    const QByteArray read = outputOf("zbarimg", {"-q", "--raw", file});
+    const QByteArray read = outputOf("zbarimg", {"-q", "--raw", "-Sean8.enable", file});
     EXPECT_TRUE(read.contains("11304AB123456781234"));
     EXPECT_TRUE(read.contains("4710088410009"));
+    EXPECT_TRUE(read.contains("\n96385074\n") || read.startsWith("96385074\n")) << read.toStdString();
     EXPECT_TRUE(
         outputOf("zbarimg", {"-q", "--raw", "--oneshot", "-Sdisable", "-Sqr.enable", "-Sbinary", file})
             .contains("**:\xBB\xF1\xB1\xF9\xB6\x70:2:35"));
