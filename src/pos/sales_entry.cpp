@@ -101,10 +101,10 @@ bool SalesWindow::takeWaitingEntry() {
     const int said = m_said;
     if (m_quickInput && !m_quickInput->takePrice()) return false;
     if (!m_input->text().trimmed().isEmpty()) enter();
-    return m_said == said;
+    return m_said == said && closeEditor(true); // a line's number opens it
 }
 
-/// A scan arrives here before its Enter does.
+/// A scan arrives here before the Enter or Tab that ends it.
 void SalesWindow::customEvent(QEvent *event) {
     if (event->type() == MissedScanEvent::type)
         return m_missed->add(static_cast<MissedScanEvent *>(event)->code);

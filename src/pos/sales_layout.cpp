@@ -240,7 +240,9 @@ Key *SalesWindow::makeKey(const SalesFunction &function) {
     const QString key = QString::fromLatin1(function.key);
     const Setting hidden =
         key == "F7" || key == "F8" ? Setting::pos_f7_f8_captions : Setting::pos_key_captions;
-    const QString hint = m_desk.shop.settings.on(hidden) ? QString() : QString(key).replace("Alt+", "Alt ");
+    QString hint = m_desk.shop.settings.on(hidden) ? QString() : QString(key).replace("Alt+", "Alt ");
+    if (!hint.isEmpty() && *function.status && function.run)
+        hint += " 選項次"; // a touch takes the current one
     auto *button = new Key(QString::fromUtf8(function.caption), hint, function.look);
     button->setObjectName(function.name);
     connect(button, &Key::clicked, this, [this, &function] { run(function, false); });
@@ -250,7 +252,7 @@ Key *SalesWindow::makeKey(const SalesFunction &function) {
 /// A key of the second page works while the first one is shown, too.
 void SalesWindow::addHotKeys() {
     for (const SalesFunction &function : functions())
-        if (*function.key)
+        if (*function.key && (!function.exists || function.exists(m_desk.shop.settings)))
             connect(new QShortcut(QKeySequence(function.key), this), &QShortcut::activated, this,
                     [this, &function] { pressHotKey(function); });
 }

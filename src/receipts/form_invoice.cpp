@@ -94,11 +94,6 @@ Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
     return joined(values, decimalValues(settings));
 }
 
-void makePrintable(Row &row) {
-    for (int i = 0; i < row.size(); ++i)
-        if (row.at(i).kind() == Value::Kind::Text) row.set(i, printable(row.at(i).text()));
-}
-
 /// The layout with its rows and their fonts scaled down to this part of their height.
 ReportLayout withLowerRows(ReportLayout layout, double part) {
     layout.detail.height *= part;

@@ -21,22 +21,27 @@ std::vector<SaleLine> linesOf(Store &store, const char *view, const QString &num
 
 QString holdSale(Shop &shop, const Sale &sale) {
     if (const QString refusal = refusalOfLostMoney(sale); !refusal.isEmpty()) throw Refusal(refusal);
-    const QString number = tempfile(shop.clock.now());
     Rows lines;
     for (const SaleLine &line : sale.lines()) {
         if (line.code().isEmpty()) continue;
         Row &held = lines.emplace_back(shop.store.blank("topitem"));
         held.take(line.row());
-        held.set("tradeno", number);
         held.set("line_no", Decimal(qint64(lines.size())));
     }
     if (lines.empty()) throw Refusal("W無實際貨品明細,不可保留本筆交易");
     Row header = shop.store.blank("toutp");
     header.take(sale.header());
-    header.set("tradeno", number);
+    QString number;
     shop.store.write([&] {
+        // The names follow the time, so a clock that is years behind makes the same ones again.
+        do number = tempfile(shop.clock.now());
+        while (shop.store.find("toutp", "tradeno", number));
+        header.set("tradeno", number);
         shop.store.insert("toutp", header);
-        for (const Row &line : lines) shop.store.insert("topitem", line);
+        for (Row &line : lines) {
+            line.set("tradeno", number);
+            shop.store.insert("topitem", line);
+        }
     });
     return number;
 }

@@ -119,6 +119,18 @@ QString realDocuments(Balance balance) {
     return QString("%1 <> '%2'").arg(bookOf(balance).number, openingNumber);
 }
 
+bool movedBalances(Store &store, Balance balance, const std::function<void(const QString &, Decimal)> &each,
+                   const Going &going) {
+    const Book &book = bookOf(balance);
+    const QString sql = QString("SELECT ctmno, %1 FROM ctm WHERE {slice} AND ctmno <> '' AND "
+                                "(EXISTS (SELECT 1 FROM %2 d WHERE d.ctmno = ctm.ctmno) OR "
+                                "EXISTS (SELECT 1 FROM outp o WHERE o.ctmno = ctm.ctmno AND %3))")
+                            .arg(book.balance, book.documents, book.sales);
+    return readInSlices(
+        store, {.table = "ctm"}, sql, {},
+        [&](const Row &customer) { each(customer["ctmno"].text(), customer[book.balance].number()); }, going);
+}
+
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today) {
     const Book &book = bookOf(balance);
     store.execute(QString("DELETE FROM %1 AND +%2 = ?").arg(openingEntriesOf(book), book.date),

@@ -28,6 +28,12 @@ inline constexpr const char *openingNumber = "期初";
 /// The SQL condition that leaves the opening entries out of the table of documents.
 QString realDocuments(Balance balance);
 
+/// Goes through the balances that documents, sales or opening entries have moved. False when `going` stopped
+/// it.
+bool movedBalances(Store &store, Balance balance,
+                   const std::function<void(const QString &customer, Decimal balance)> &each,
+                   const Going &going = {});
+
 /// Call it after a balance was imported: makes an opening entry, at most one a day, for the part that the
 /// customer's documents don't explain. Only inside write().
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today);

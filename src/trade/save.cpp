@@ -5,6 +5,7 @@
 #include "trade/goods_code.h"
 #include "trade/new_sale.h"
 #include "trade/sale_record.h"
+#include "trade/serials.h"
 #include "trade/stock.h"
 
 namespace {
@@ -13,12 +14,25 @@ InvoicePlan planOf(const Settings &settings, const SaleRecord &record, bool invo
                        int(record.lines.size()));
 }
 
+/// A unit may have been sold since it was scanned: by another till, or while this sale was on hold.
+std::optional<QString> serialRefusal(Shop &shop, const SaleRecord &record) {
+    if (!sellsBySerial(shop.settings)) return {};
+    for (const SaleLine &line : record.lines) {
+        if (line["sno"].isBlank() || line.quantity() <= 0) continue;
+        const Row unit = shop.store.find("pdsn", "sno", line["sno"]);
+        const auto sold = unit ? soldAlready(shop.store, unit) : std::nullopt;
+        if (sold) return *sold + '\n' + line.name() + ' ' + line["sno"].text();
+    }
+    return {};
+}
+
 /// All that speaks against storing this record, besides the numbers that are left in the invoice book.
 std::optional<QString> refusalOf(Shop &shop, const SaleRecord &record, const InvoicePlan &plan) {
     const Settings &settings = shop.settings;
     if (!record.refusal.isEmpty()) return record.refusal;
     if (record.lines.empty()) return "S 無消費明細,故不可結帳";
     if (plan.summary && settings.on(Setting::tax_per_item)) return "S 採發票總目列印,不可使用貨品稅金計算";
+    if (const auto sold = serialRefusal(shop, record)) return sold;
     if (settings.on(Setting::einv_enabled) && plan.pages() > 0 && record.lines.size() > mostInvoiceLines)
         return QString("S 電子發票的明細不可超過 %1 筆,請分次結帳").arg(mostInvoiceLines);
     if (plan.output == InvoiceOutput::NotSetUp) return "S 未設定發票的列印方式,請檢查前台設定";

@@ -163,6 +163,47 @@ TEST_F(CheckoutTest, OnlyThePaperThatFailedIsPrintedAgain) {
     EXPECT_FALSE(pay({})) << "an account that may not take payments";
 }
 
+TEST_F(CheckoutTest, ADonatedInvoiceHasANumberButNoPaper) {
+    sell("A001", 35);
+    sale.set("donamark", 1);
+    sale.set("loveid", "919");
+    ASSERT_TRUE(pay([](QWidget &payment) { press(payment, Qt::Key_5, Qt::AltModifier); }));
+    EXPECT_FALSE(stored()["recpno"].isBlank());
+    EXPECT_TRUE(QDir(shop.folder.filePath("papers")).isEmpty());
+}
+
+TEST_F(CheckoutTest, ABarredCashierNeitherOpensTheDrawerNorSavesTheInvoice) {
+    shop.settings.set(Setting::drawer_enabled, true);
+    shop.settings.set(Setting::drawer_via_printer, '0');
+    shop.settings.set(Setting::drawer_port, 2);
+    shop.session.deniedFunctions = QString(29, '0');
+    for (const Guarded denied : {Guarded::Drawer, Guarded::PrintInvoice})
+        shop.session.deniedFunctions[int(denied)] = u'1';
+    sell("A001", 35);
+    ASSERT_TRUE(pay([&](QWidget &payment) {
+        for (const Qt::Key key : {Qt::Key_1, Qt::Key_3}) press(payment, key, Qt::AltModifier);
+        EXPECT_EQ(shop.messages.asked.size(), 2);
+        EXPECT_EQ(shop.devices.takeSent(2), "");
+        press(payment, Qt::Key_5, Qt::AltModifier);
+    }));
+    EXPECT_FALSE(stored()["recpno"].isBlank());
+}
+
+TEST_F(CheckoutTest, ADrawerThatStaysShutIsToldAfterThePapers) {
+    shop.settings.set(Setting::drawer_enabled, true);
+    shop.settings.set(Setting::drawer_via_printer, '0');
+    shop.devices.deadPorts = {1};
+    int papers = -1;
+    shop.devices.openPrinter = [&](const QString &printer, const QString &title) {
+        papers = int(shop.messages.asked.size());
+        return openPrinter(printer, title);
+    };
+    sell("A001", 35);
+    ASSERT_TRUE(pay([](QWidget &payment) { press(payment, Qt::Key_5, Qt::AltModifier); }));
+    EXPECT_EQ(papers, 0) << "nobody had to answer before the invoice";
+    EXPECT_TRUE(shop.messages.last().startsWith("W錢櫃無法開啟")) << shop.messages.last().toStdString();
+}
+
 TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
     shop.settings.set(Setting::pre_enabled, true);
     shop.settings.set(Setting::pre_offset_autofill, true);

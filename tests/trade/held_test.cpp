@@ -1,3 +1,4 @@
+#include "base/temporary_name.h"
 #include "support/test_cashier.h"
 
 TEST(HeldSale, ComesBackWholeAndOnce) {
@@ -49,6 +50,21 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     EXPECT_EQ(second.sale.line(0).goods.levy, Decimal(3));
 
     EXPECT_THROW(holdSale(shop, Sale(shop.store.blank("outp"), shop.store.blank("opitem"), {})), Refusal);
+}
+
+TEST(HeldSale, HasANumberOfItsOwnWhateverTheClockSays) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    shop.clock.time = QDateTime(QDate(2019, 1, 1), QTime(9, 0));
+    // What another station, or this one before it was started again, has made of the same clock.
+    const qint64 last = tempfile(shop.clock.now()).mid(1).toLongLong(nullptr, 36);
+    for (int ahead = 1; ahead <= 3; ++ahead)
+        shop.add("toutp",
+                 {{"tradeno", '_' + QString::number(last + ahead, 36).toUpper().rightJustified(9, '0')}});
+    TestCashier cashier(shop);
+    cashier.scan("G1");
+    holdSale(shop, cashier.sale);
+    EXPECT_EQ(shop.store.readValue("SELECT count(DISTINCT tradeno) FROM toutp").integer(), 4);
 }
 
 TEST(HeldSale, IsPaidInTheShiftThatRecallsIt) {

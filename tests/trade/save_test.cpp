@@ -1,7 +1,10 @@
 #include "core/change_log.h"
 #include "support/station.h"
 #include "support/test_cashier.h"
+#include "trade/goods_code.h"
 #include "trade/prepayment.h"
+#include "trade/returns.h"
+#include "trade/void.h"
 #include <QElapsedTimer>
 #include <QThread>
 #include <set>
@@ -198,6 +201,37 @@ TEST(Save, NothingIsBookedToACustomerWhoWasDeletedMeanwhile) {
     EXPECT_EQ(refusalOf([&] { cashier.save(); }), "S 客戶 C1 已不在檔內,不可簽帳");
     EXPECT_EQ(refusalOf([&] { takePrepayment(shop, {"C1", 1000, 0}); }), "S 客戶 C1 已不在檔內,請重新選擇");
     EXPECT_FALSE(shop.store.readOne("SELECT id FROM preout"));
+}
+
+TEST(Save, SellsAUnitOnceUntilItIsBack) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    for (Setting on : {Setting::goods_serial_enabled, Setting::goods_serial_at_pos})
+        shop.settings.set(on, true);
+    shop.add("pdsn", {{"sno", "SN1"}, {"goodno", "G1"}});
+    const auto sell = [&](TestCashier &cashier) {
+        cashier.scan("G1");
+        cashier.sale.edit(0, [](SaleLine &line) { line.set("sno", "SN1"); });
+        cashier.sale.set("ctmno", "C1");
+    };
+    const auto isFound = [&] { return bool(findCode(shop, "SN1").goods); };
+    TestCashier first(shop), second(shop);
+    sell(first), sell(second); // both tills have scanned it
+    const QString sold = first.save(false).header["tradeno"].text();
+    EXPECT_THROW(second.save(false), Refusal);
+    EXPECT_EQ(shop.store.find("pdsn", "sno", "SN1")["otradeno"].text(), sold);
+    EXPECT_FALSE(isFound());
+
+    voidSale(shop, sold);
+    EXPECT_TRUE(isFound());
+    const QString again = second.save(false).header["tradeno"].text();
+    EXPECT_FALSE(isFound());
+
+    returnWholeSale(shop, {"01", "S1"}, wholeSaleToReturn(shop, again));
+    EXPECT_EQ(shop.store.find("pdsn", "sno", "SN1")["otradeno"].text(), again);
+    sellAgain(shop, second.sale, again);
+    EXPECT_NO_THROW(second.save(false));
+    EXPECT_FALSE(isFound());
 }
 
 TEST(Save, RefusesBeforeThePayment) {

@@ -66,6 +66,8 @@ struct RecordSpec {
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
     /// Called when a field was left with a new value.
     std::function<void(RecordWindow &, const std::string &column)> filled = {};
+    /// The user has added a line, which begins with what this fills in.
+    std::function<void(RecordWindow &, Row &line)> lineAdded = {};
     /// A cell of a line was filled. What is refused stays open.
     std::function<void(RecordWindow &, Row &line, const std::string &column)> lineFilled = {};
     /// Called when the user asks for more about a cell, see LineColumn::asks and changeLine().

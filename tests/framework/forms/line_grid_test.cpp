@@ -262,3 +262,25 @@ TEST_F(LineGridTest, KeysCopyAndRemoveLinesAndLeadOutOfThem) {
     press(*window, Qt::Key_Tab, Qt::ControlModifier);
     EXPECT_FALSE(window->lines()->isAncestorOf(window->focusWidget()));
 }
+
+TEST_F(LineGridTest, ANewLineGetsANumberThatNoOtherHas) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r2");
+    for (int i = 0; i < 2; ++i) press(*window, Qt::Key_Equal, Qt::AltModifier);
+    press(*window, Qt::Key_F6);
+    press(*window, Qt::Key_Delete, Qt::AltModifier);
+    press(*window, Qt::Key_F6);
+    type(*window, "\r\r\r\r\r\r"); // through the three cells of both lines
+    QString numbers;
+    for (const Row &line : window->lines()->lines()) numbers += line["line_no"].text();
+    EXPECT_EQ(numbers, "234");
+}
+
+TEST(Lines, CopyingFromAnEmptyGridCopiesNothing) {
+    TestDesk desk;
+    LineGrid grid(desk.desk, {.columns = {{text("名稱", "name"), 10}}, .fixed = true});
+    show(grid);
+    grid.findChild<QTableView *>()->setFocus();
+    press(grid, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_TRUE(grid.lines().empty());
+}
