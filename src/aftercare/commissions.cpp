@@ -82,7 +82,12 @@ Rows customerTotals(const Desk &desk, const Row &chosen, const Going &going) {
 
 Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows;
-    const auto add = [&](const Row &row) { rows.push_back(row); };
+    const auto add = [&](const Row &line) {
+        Row &row = rows.emplace_back(line);
+        for (const auto &party : parties) // stored is that of one unit
+            row.set(party.amount,
+                    Decimal::ratio(lineAmount(desk.shop.settings, line), line[party.rate].number(), 100));
+    };
     if (!readInSlices(desk.shop.store, slicesOf("opitem", "i", chosen),
                       "SELECT i.*, g.goodname, o.amount, o.tradetime FROM opitem i "
                       "LEFT JOIN outp o ON o.tradeno = i.tradeno LEFT JOIN goods g ON g.goodno = i.goodno "

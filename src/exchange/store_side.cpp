@@ -101,6 +101,8 @@ private:
     void write(const Record &record) {
         const Row old = stored(record);
         if (old && !m_replace) return;
+        // Its void has taken back stock, payment and balances; a copy from before would bring it to life.
+        if (m_kind.number == kinds::Sales && old && old["outmark"].on()) return;
         if (old)
             m_store.update(m_kind.table, old, withInvoiceMarks(old, record.head));
         else

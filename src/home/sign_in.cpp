@@ -210,8 +210,7 @@ void SignInWindow::openBackOffice() {
     }
     signIn(*session);
     if (const auto instead = m_desk.open("funps")) {
-        m_desk.open(instead->text(), {1});
-        emit finished();
+        if (m_desk.open(instead->text(), {1})) emit finished();
     }
 }
 

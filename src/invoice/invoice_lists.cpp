@@ -34,9 +34,7 @@ Rows invoices(const Desk &desk, const Row &chosen, const Going &going) {
 }
 
 void nameState(const Desk &, const Row &chosen, ReportData &data) {
-    const QString state = listsVoided(chosen) ? "作廢發票" : "交易發票";
-    data.values = joined(data.values, {{"cstate", state}});
-    data.criteria += "  " + state;
+    data.values = joined(data.values, {{"cstate", listsVoided(chosen) ? "作廢發票" : "交易發票"}});
 }
 
 Row firstCompany(Store &store) {

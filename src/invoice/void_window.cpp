@@ -6,6 +6,7 @@
 #include "trade/invoice_plan.h"
 #include "trade/invoice_use.h"
 #include "trade/new_sale.h"
+#include "trade/refund.h"
 #include "trade/void.h"
 #include <QPushButton>
 #include <QTableView>
@@ -101,9 +102,12 @@ private:
             shop.messages.msgbox("S 列印電子發票須註明作廢原因!");
             return;
         }
+        Row sale;
         if (attempt(
-                shop, [&] { voidSale(shop, number, *note); }, "S作廢不成功,請重存!"))
-            shop.messages.msgbox("S作廢成功!");
+                shop, [&] { sale = voidSale(shop, number, *note); }, "S作廢不成功,請重存!")) {
+            const QString refund = refundText(shop.settings, {refundOf(sale)});
+            shop.messages.msgbox(refund.isEmpty() ? "S作廢成功!" : "S作廢成功!\n本次退還:" + refund);
+        }
         list();
     }
 

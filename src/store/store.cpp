@@ -501,7 +501,8 @@ void Store::update(std::string_view name, const Row &before, const Row &after) {
     Values newValues, oldValues{before["id"]};
     for (const schema::Field &field : table.fields) {
         const int at = after.find(field.name), old = before.find(field.name);
-        if (at < 0) continue;
+        if (at < 0 || after.at(at) == before.at(old))
+            continue; // what is stored may be wider than allowed today
         const Value value = fitted(field, after.at(at));
         if (value == before.at(old)) continue;
         sets << QString("%1=?").arg(field.name);

@@ -1,4 +1,5 @@
 #include "trade/balances.h"
+#include "trade/sale_customer.h"
 
 namespace {
 enum PrepaidMark { NotRecorded, PrepaidMoney, OrdinaryTender };
@@ -6,6 +7,14 @@ enum PrepaidMark { NotRecorded, PrepaidMoney, OrdinaryTender };
 bool tookPrepaidMoney(const Settings &settings, const Row &sale) {
     const qint64 mark = sale["prepaymk"].integer();
     return mark == NotRecorded ? settings.on(Setting::pre_enabled) : mark == PrepaidMoney;
+}
+
+/// Tenders that bring the shop no money.
+std::vector<Tender> moneylessTenders(const Settings &settings) {
+    std::vector tenders{Tender::Discount, Tender::Account};
+    if (settings.on(Setting::pre_enabled)) tenders.push_back(Tender::Other2);
+    if (settings.on(Setting::pts_enabled)) tenders.push_back(Tender::Other3);
+    return tenders;
 }
 }
 
@@ -35,10 +44,24 @@ void postBalances(Shop &shop, const Row &sale, int sign) {
         addToBalance(shop.store, Balance::Prepaid, customer, -sale["othpay2"].number() * sign);
 }
 
-std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale) {
-    const Decimal offset = sale["othpay2"].number();
-    if (!shop.settings.on(Setting::pre_enabled) || offset.isZero() ||
-        offset <= balanceOf(shop.store, Balance::Prepaid, sale["ctmno"].text()))
-        return {};
-    return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
+std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale) {
+    const Settings &settings = shop.settings;
+    const QString customer = sale["ctmno"].text();
+    QStringList used;
+    Decimal sum;
+    for (Tender tender : moneylessTenders(settings))
+        if (const Decimal amount = sale[tenderFields[size_t(tender)]].number(); !amount.isZero()) {
+            used << tenderName(settings, tender);
+            sum += amount;
+        }
+    if (sum > std::max(Decimal(), sale["tamount"].number()))
+        return "S " + used.join("、") + (used.size() > 1 ? "合計" : "") + "不可大於應收總計";
+    if (!sale["debtamt"].isBlank() && !isWalkIn(settings, customer) &&
+        !shop.store.find("ctm", "ctmno", customer))
+        return "S 客戶 " + customer + " 已不在檔內,不可簽帳";
+    if (const Decimal offset = sale["othpay2"].number();
+        settings.on(Setting::pre_enabled) && !offset.isZero() &&
+        offset > balanceOf(shop.store, Balance::Prepaid, customer))
+        return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
+    return {};
 }

@@ -18,6 +18,6 @@ bool refundsPoints(const Settings &settings, const Row &sale);
 /// when it is voided. A sale without the notes of markBalances goes by today's settings. Only inside write().
 void postBalances(Shop &shop, const Row &sale, int sign);
 
-/// Why the sale can't be paid from the customer's prepaid money: it would take more than is left. Nothing
-/// when it can.
-std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale);
+/// Why the sale can't be paid like this; nothing when it can. Change goes out in cash, so tenders that bring
+/// no money may not exceed the total. And a balance is needed for what is charged or taken from it.
+std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale);

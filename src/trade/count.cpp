@@ -1,4 +1,5 @@
 #include "trade/count.h"
+#include <QSet>
 
 BookStock::BookStock(const Shop &shop, const Row &edited) : m_store(shop.store) {
     if (!edited) return;
@@ -53,6 +54,20 @@ void renumberLines(Row &header, Rows &lines) {
     for (Row &line : lines) line.set("pkno", 0);
     header.set("imaxno", 0);
     numberNewLines(header, lines);
+}
+
+qint64 lastCountedLine(Store &store) { return store.readValue("SELECT max(id) FROM sgitem").integer(); }
+
+QStringList countedSince(Store &store, const Rows &lines, qint64 last) {
+    QSet<std::pair<QString, QString>> moved;
+    for (const Row &line :
+         store.read("SELECT stno, goodno FROM sgitem WHERE id > ? AND tradeqty <> 0", {last}))
+        moved.insert({line["stno"].text(), line["goodno"].text()});
+    QStringList goods;
+    for (const Row &line : lines)
+        if (moved.contains({line["stno"].text(), line["goodno"].text()})) goods << line["goodno"].text();
+    goods.removeDuplicates();
+    return goods;
 }
 
 void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines) {

@@ -34,6 +34,12 @@ void numberNewLines(Row &header, std::span<Row> lines);
 /// Numbers all lines 1, 2, 3 ...
 void renumberLines(Row &header, Rows &lines);
 
+/// The last line that any count has stored, by record number.
+qint64 lastCountedLine(Store &store);
+/// The goods of these lines whose stock in the same warehouse a count has moved since that line. Lines with
+/// book quantities of before find the same difference once more.
+QStringList countedSince(Store &store, const Rows &lines, qint64 last);
+
 /// Completes header and lines for storing, and moves the stock for them. `stored` is the header that they
 /// replace, empty for a new count. Call it inside the write() that stores them, before it does.
 void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines);

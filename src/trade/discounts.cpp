@@ -179,8 +179,9 @@ void discountSecondItems(Shop &shop, Sale &sale) {
             if (pairs < 1 || line.isGift()) continue;
             const Row goods = shop.store.find("goods", "goodno", line.code());
             if (!goods || !goods["pairdis"].on()) continue;
-            const Decimal off =
-                Decimal::ratio(goods["listprice"].number(), goods["promdis"].number(), 100, 4);
+            // By the list price, but never more than what the unit is sold for.
+            const Decimal off = std::min(
+                Decimal::ratio(goods["listprice"].number(), goods["promdis"].number(), 100, 4), line.price());
             SaleLine discount = specialLine(shop, sale, code, -off, "第二件折扣");
             discount.setQuantity(pairs);
             discount.set("okind", kind::discount);

@@ -46,6 +46,7 @@ Row takePrepayment(Shop &shop, const Prepayment &prepayment) {
                    {"schno", shop.session.shift},
                    {"salesno", shop.session.user}});
     store.write([&] {
+        requireCustomer(store, prepayment.customer);
         document.set("recpno", takeInvoiceNumber(shop, prepayment.invoiceWanted, day));
         document.set("cashino", takeSerialNumber(store, shop.settings, Document::Prepayment, day));
         postDocument(store, Balance::Prepaid, document);

@@ -51,14 +51,14 @@ void shareCommission(const Settings &settings, Row &header, std::vector<SaleLine
             header.set("comm" + person,
                        Decimal::ratio(net, header["rate" + person].number(), 100, rules.amountDecimals));
     } else if (settings.is(Setting::staff_comm_basis, '1')) {
-        // A line's commission goes by its unit price, whatever the quantity.
+        // A line keeps the commission of one unit, the sale that of all.
         Decimal all;
         for (const std::string &person : persons) {
             Decimal sum;
             for (SaleLine &line : lines) {
-                const Decimal commission = Decimal::ratio(line.price(), line["rate" + person].number(), 100);
-                line.set("comm" + person, commission.rounded(rules.amountDecimals));
-                sum += commission;
+                const Decimal rate = line["rate" + person].number();
+                line.set("comm" + person, Decimal::ratio(line.price(), rate, 100, rules.amountDecimals));
+                sum += Decimal::ratio(line.amount(rules), rate, 100);
             }
             header.set("comm" + person, sum);
             all += sum;

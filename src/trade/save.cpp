@@ -133,8 +133,9 @@ StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const Poin
             SaleRecord record = recordOf(shop, sale);
             const InvoicePlan plan = planOf(shop.settings, record, invoiceWanted);
             if (const auto problem = refusalOf(shop, record, plan)) throw Refusal(*problem);
-            // Another till may have spent the customer's prepayments since the payment was entered.
-            if (const auto problem = offsetRefusal(shop, record.header)) throw Refusal(*problem);
+            // Another station may have spent the customer's prepayments or deleted the customer since the
+            // payment was entered.
+            if (const auto problem = paymentRefusal(shop, record.header)) throw Refusal(*problem);
             stored = {std::move(record.header), {}, plan, {}};
             for (const SaleLine &line : record.lines) stored.lines.push_back(line.row());
             takeNumbers(shop, stored);

@@ -8,7 +8,8 @@ Decimal taxRateOf(const Row &header) {
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules) {
     if (kind != TaxKind::Added) return {};
     const Decimal base = rules.taxByClass() ? sums.taxable : sums.amount;
-    return Decimal::ratio(base, rate, 100, rules.amountDecimals);
+    // A discount may leave less of a price than its untaxed levy.
+    return Decimal::ratio(std::max(base, std::min(sums.amount, Decimal())), rate, 100, rules.amountDecimals);
 }
 
 void setTotals(Row &header, const SaleSums &sums, const SaleRules &rules) {

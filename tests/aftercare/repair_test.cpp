@@ -118,7 +118,7 @@ TEST_F(RepairTest, WhatWasReturnedIsNotTakenBackOnceMore) {
     EXPECT_EQ(repaired("ctmno", "C1"), refused);
     EXPECT_EQ(stored(), sale);
 
-    shop.store.write([&] { shop.store.execute("UPDATE outp SET outmark = 1 WHERE tradeno = 'R1'"); });
+    shop.store.write([&] { shop.store.execute("UPDATE outp SET outmark = ? WHERE tradeno = 'R1'", {1}); });
     voidSale(shop, number);
     EXPECT_EQ(stock(), Decimal());
 }

@@ -111,8 +111,11 @@ TEST_F(MaintenanceTest, ARunMayEmptyTablesOrChangeOne) {
     EXPECT_EQ(goods(), 2);
     maintenance::run(shop, "#GOODS@UPDATE goods SET listprice = listprice + 1 WHERE goodno = 'A01'");
     EXPECT_EQ(shop.store.find("goods", "goodno", "A01")["listprice"].number().text(), "36.5");
-    maintenance::run(shop, "ZAP");
+    EXPECT_FALSE(maintenance::run(shop, "ZAP", {.agrees = [](const auto &) { return false; }}));
+    EXPECT_EQ(goods(), 2);
+    EXPECT_TRUE(maintenance::run(shop, "ZAP"));
     EXPECT_EQ(goods(), 0);
+    EXPECT_EQ(Store(shop.folder.filePath("bak/zaradido.db")).read("SELECT * FROM goods").size(), 2u);
 }
 
 TEST_F(MaintenanceTest, TakesWhatIsReadableAndListsEveryRepair) {

@@ -150,6 +150,7 @@ TEST_F(Messaging, TextMessagesAreCheckedAndGoOnAfterAFailure) {
         int sent;
     } cases[] = {{"  ", '0', "S 簡訊內容未輸入", 0},
                  {QString("字").repeated(80) + 'a', '0', "S 簡訊長度不可超過", 0},
+                 {"到貨😀", '0', "「😀」這個字", 0},
                  {"hi", '1', "無法使用", 0},
                  {' ' + QString("字").repeated(80), '0', "S簡訊傳送完成!", 3}};
     in("smsgctm", [&](QWidget &window) {

@@ -57,10 +57,17 @@ TEST_F(MaintenanceWindowTest, ClosesWhenItsWorkIsDone) {
     desk.open("autondx");
     EXPECT_EQ(shop.messages.last(), "S資料結構更新完成");
     EXPECT_EQ(goods(), 0);
+
+    const QString key(32, u'A');
+    shop.settings.setNamed("cpyaeskey", key);
+    shop.settings.save();
     shop.messages.answers = {Answer::Yes};
     run("", {"samples"});
-    EXPECT_EQ(shop.messages.last(), "S資料結構更新完成");
     EXPECT_GT(goods(), 50);
+    EXPECT_EQ(shop.settings.named("cpyaeskey"), key);
+    EXPECT_EQ(Settings(shop.folder.path()).named("title"), shop.settings.named("title"));
+    const QString told = shop.messages.last(), kept = "bak/20260316_100002/sysinit.ovl";
+    EXPECT_TRUE(told.contains(kept) && shop.folder.exists(kept)) << told.toStdString();
 }
 
 TEST_F(MaintenanceWindowTest, StaysOpenWhenNothingWasDone) {

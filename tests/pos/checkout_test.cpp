@@ -232,6 +232,40 @@ TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
     EXPECT_EQ(shop.store.find("ctm", "ctmno", "P1")["prepay"].number(), Decimal(5));
 }
 
+TEST_F(CheckoutTest, OnlyMoneyGivesChange) {
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.add("ctm", {{"ctmno", "P1"}, {"prepay", 20000}});
+    sale.set("ctmno", "P1");
+    sell("A001", 35);
+    ASSERT_TRUE(pay([&](QWidget &payment) {
+        press(payment, Qt::Key_F12), type(payment, "20000\r");
+        EXPECT_EQ(shop.messages.last(), "S 沖銷預收不可大於應收總計");
+        type(payment, "30");
+        press(payment, Qt::Key_4, Qt::AltModifier), type(payment, "6\r");
+        EXPECT_EQ(shop.messages.last(), "S 簽帳金額、沖銷預收合計不可大於應收總計");
+        type(payment, "5");
+        press(payment, Qt::Key_F5), type(payment, "100\r");
+    }));
+    EXPECT_EQ(stored()["retcash"].number(), 100) << "of a voucher";
+}
+
+TEST_F(CheckoutTest, PointsAreTypedOnlyWhereBothSettingsAllowIt) {
+    shop.settings.set(Setting::pts_enabled, true);
+    sell("A001", 35);
+    for (const bool typed : {false, true})
+        for (const bool switched : {false, true})
+            for (const bool off : {false, true}) {
+                shop.settings.set(Setting::pts_redeem_locked, typed);
+                shop.settings.set(Setting::pos_pay_off_enabled, switched);
+                shop.settings.set(Setting::pos_pay_off_other3, off);
+                pay([&](QWidget &payment) {
+                    EXPECT_EQ(payment.findChild<QLineEdit *>("Getkey1")->isEnabled(),
+                              typed && !(switched && off));
+                    press(payment, Qt::Key_F10);
+                });
+            }
+}
+
 TEST_F(CheckoutTest, QuickCashTakesWhatIsStillDue) {
     sell("A002", 380);
     ASSERT_TRUE(pay([&](QWidget &payment) {

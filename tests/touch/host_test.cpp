@@ -23,6 +23,14 @@ QStringList allIn(Store &store, ButtonSet set) {
     return all;
 }
 
+void upgradeKeepsAll(Shop &shop, ButtonSet set) {
+    const QStringList before = allIn(shop.store, set);
+    EXPECT_TRUE(maintenance::upgrade(shop, "BAK\\", [] {}));
+    const QStringList after = allIn(shop.store, set);
+    ASSERT_EQ(after.size(), before.size());
+    for (qsizetype at = 0; at < after.size(); ++at) ASSERT_EQ(after[at], before[at]);
+}
+
 /// Takes orders in the example's window, pays each, and expects it to be stored as it was shown.
 void sellInTheHost(const QString &folder, TestMessages &messages, ButtonSet set) {
     Installation installation(folder, messages, {}, tables(set));
@@ -58,6 +66,24 @@ void sellInTheHost(const QString &folder, TestMessages &messages, ButtonSet set)
         EXPECT_EQ(window.sale.lineCount(), 0);
     }
 }
+/// Sells and prints in the program, the host's sales included.
+void sellInTheProgram(Shop &shop) {
+    TestDevices devices;
+    shop.devices.openPort = devices.openPort;
+    shop.settings.set(S::prt_receipt1_port, 1);
+    shop.settings.set(S::prt_receipt1_enabled, true);
+    shop.settings.set(S::prt_receipt1_copies, 1);
+    Sale sale(shop.store.blank("outp"), shop.store.blank("opitem"), {});
+    startSale(shop, sale);
+    addGoods(shop, sale, "TEA", {}, {});
+    saveSale(shop, sale, false);
+    const Rows sales = shop.store.read("SELECT tradeno FROM outp");
+    EXPECT_EQ(sales.size(), 3u);
+    for (const Row &sold : sales) {
+        EXPECT_TRUE(printReceipts(shop, *SalePaper::read(shop, sold["tradeno"].text())).ok());
+        EXPECT_GT(devices.takeSent(1).size(), 50);
+    }
+}
 }
 
 TEST(HostAndProgram, shareAShopAndLoseNothing) {
@@ -66,28 +92,12 @@ TEST(HostAndProgram, shareAShopAndLoseNothing) {
         const QTemporaryDir folder;
         TestMessages messages;
         sellInTheHost(folder.path(), messages, set);
-
-        TestDevices devices;
-        Installation program(folder.path(), messages);
-        Shop &shop = program.shop;
-        shop.devices.openPort = devices.openPort;
-        shop.settings.set(S::prt_receipt1_port, 1);
-        shop.settings.set(S::prt_receipt1_enabled, true);
-        shop.settings.set(S::prt_receipt1_copies, 1);
-        Sale sale(shop.store.blank("outp"), shop.store.blank("opitem"), {});
-        startSale(shop, sale);
-        addGoods(shop, sale, "TEA", {}, {});
-        saveSale(shop, sale, false);
-        for (const Row &sold : shop.store.read("SELECT tradeno FROM outp")) {
-            const DeviceResult printed = printReceipts(shop, *SalePaper::read(shop, sold["tradeno"].text()));
-            EXPECT_EQ(printed.problem.toStdString(), "");
-            EXPECT_GT(devices.takeSent(1).size(), 50);
+        {
+            Installation program(folder.path(), messages);
+            sellInTheProgram(program.shop);
+            upgradeKeepsAll(program.shop, set);
         }
-
-        const QStringList before = allIn(shop.store, set);
-        EXPECT_TRUE(maintenance::upgrade(shop, "BAK\\", [] {}));
-        const QStringList after = allIn(shop.store, set);
-        ASSERT_EQ(after.size(), before.size());
-        for (qsizetype at = 0; at < after.size(); ++at) ASSERT_EQ(after[at], before[at]);
+        Installation host(folder.path(), messages, {}, tables(set));
+        upgradeKeepsAll(host.shop, set);
     }
 }

@@ -2,6 +2,7 @@
 #include "support/station.h"
 #include "support/test_cashier.h"
 #include "trade/goods_code.h"
+#include "trade/prepayment.h"
 #include "trade/returns.h"
 #include "trade/void.h"
 #include <QElapsedTimer>
@@ -188,6 +189,18 @@ TEST(Save, PrepaymentsAreSpentOnce) {
     first.save();
     EXPECT_THROW(second.save(), Refusal);
     EXPECT_EQ(shop.store.find("ctm", "ctmno", "C1")["prepay"].number().text(), "12");
+}
+
+TEST(Save, NothingIsBookedToACustomerWhoWasDeletedMeanwhile) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    TestCashier cashier(shop);
+    cashier.scan("G1");
+    cashier.sale.set("ctmno", "C1");
+    cashier.sale.setTender(Tender::Account, cashier.sale.total());
+    EXPECT_EQ(refusalOf([&] { cashier.save(); }), "S 客戶 C1 已不在檔內,不可簽帳");
+    EXPECT_EQ(refusalOf([&] { takePrepayment(shop, {"C1", 1000, 0}); }), "S 客戶 C1 已不在檔內,請重新選擇");
+    EXPECT_FALSE(shop.store.readOne("SELECT id FROM preout"));
 }
 
 TEST(Save, SellsAUnitOnceUntilItIsBack) {

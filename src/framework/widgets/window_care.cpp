@@ -96,7 +96,10 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
 /// of these for new presses. An accepted override keeps the press from the shortcuts.
 bool WindowCare::repeatsDelete(QKeyEvent *key) {
     if (key->key() != Qt::Key_Delete || key->timestamp() == 0) return false;
-    if (key->type() == QEvent::KeyRelease) return m_deleteReleased = key->timestamp(), false;
+    if (key->type() == QEvent::KeyRelease) {
+        m_deleteReleased = key->timestamp();
+        return false;
+    }
     if (key->timestamp() > m_deleteReleased + 10) return false;
     key->accept();
     return true;

@@ -325,7 +325,6 @@ void ExampleWindow::leaveTable(const TableOrder &order, bool paid) {
     const QString held = tempfile(shop.clock.now());
     if (!paid) m_orders[held] = {sale.header(), sale.lines()};
     source().write([&] {
-        if (paid) pay();
         source().remove("toutp", {{"deskno", order.table}});
         if (!paid) source().insert("toutp", {{"tradeno", held}, {"deskno", order.table}});
         for (const Table &table : plan.seating.inArea(order.area))
@@ -337,5 +336,6 @@ void ExampleWindow::leaveTable(const TableOrder &order, bool paid) {
                                      {"inpeople", 2},
                                      {"prncond", 1},
                                      {"tamount", sale.total()}});
+        if (paid) pay(); // last, so that nothing is stored when the server fails
     });
 }
