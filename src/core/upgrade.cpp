@@ -136,8 +136,7 @@ private:
         m_store.execute(
             QString("ALTER TABLE main.%1 ADD COLUMN [%2] %3").arg(table, column["name"].text(), type) +
             (column["notnull"].on() ? " NOT NULL" : "") +
-            (usual.isEmpty() ? "" : " DEFAULT (" + usual + ')') +
-            (type == "TEXT" ? " COLLATE BIG5" : ""));
+            (usual.isEmpty() ? "" : " DEFAULT (" + usual + ')') + (type == "TEXT" ? " COLLATE BIG5" : ""));
     }
 
     void advance(int records) {
