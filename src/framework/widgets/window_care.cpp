@@ -209,7 +209,7 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
 /// as a dialog covers it.
 void WindowCare::missWaitingScans(QWidget *window) {
     if (m_covered) return void(m_covered = nullptr); // a message that came up meanwhile wants its answer
-    constexpr int moment = 100; // milliseconds, in which nobody scans the next article
+    constexpr int moment = 100;                      // milliseconds, in which nobody scans the next article
     if (!isAtTill(window) || !m_working.hasExpired(moment)) return;
     m_covered = window;
     do {
