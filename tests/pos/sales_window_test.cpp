@@ -261,6 +261,7 @@ static void queueScans(QWidget &window, const QString &keys) {
 
 TEST_F(SalesWindowTest, ScansThatWaitAreCountedWhenAnotherWindowOpens) {
     const QLabel &notice = *window->findChild<QLabel *>("missed");
+    care.shortWork = 0;
     care.scannerPause = 200;
     queueScans(*window, "A002\rA003\t");
     inDialog([](QWidget &box) { press(box, Qt::Key_Escape); });
@@ -276,6 +277,19 @@ TEST_F(SalesWindowTest, ScansThatWaitAreCountedWhenAnotherWindowOpens) {
     QTest::keyClick(window->windowHandle(), Qt::Key_F5);
     EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp").number(), 35);
     EXPECT_EQ(notice.text(), "有 1 筆掃描未輸入,請重新掃描") << "the next customer's";
+}
+
+TEST_F(SalesWindowTest, ARemarkThatPassedAnInputMethodIsNoScan) {
+    type(*window, "A001\r");
+    press(*window, Qt::Key_F8);
+    type(*window, "1\r\t\t");
+    care.scannerPause = 30;
+    for (const QChar sign : QString("T102\r")) { // such keys have no time
+        QKeyEvent key(QEvent::KeyPress, sign == '\r' ? int(Qt::Key_Return) : sign.unicode(), {}, sign);
+        QTest::qWait(40);
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &key);
+    }
+    EXPECT_EQ(lines(), "A001 1x35T102");
 }
 
 TEST_F(SalesWindowTest, AScanIsNoNumberInTheWindowsOfTheTill) {

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QContextMenuEvent>
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -178,16 +179,21 @@ static bool endsCode(const QKeyEvent *key) {
     return key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter || key->key() == Qt::Key_Tab;
 }
 
+/// Milliseconds. Keys that an input method has looked at come without their time.
+static quint64 timeOf(const QKeyEvent *key) {
+    return key->timestamp() ? key->timestamp() : quint64(QDeadlineTimer::current().deadline());
+}
+
 /// Whether this key is no more than the end of a scanned code.
 bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
     QWidget *window = QApplication::activeModalWidget(), *focus = QApplication::focusWidget();
     if (!window) return false;
-    const bool quick = key->timestamp() - m_lastCharacter < quint64(scannerPause);
+    const bool quick = timeOf(key) - m_lastCharacter < quint64(scannerPause);
     if (isPrinted(key) && receiver == focus) {
         if (!quick) m_quick.clear();
         if (m_quick.isEmpty() || !m_before.isOf(focus)) m_before = FieldBefore(focus);
         m_quick += key->text();
-        m_lastCharacter = key->timestamp();
+        m_lastCharacter = timeOf(key);
     }
     const bool deaf = takesNoCode(focus);
     if (!endsCode(key)) return deaf && quick && key->key() == Qt::Key_Space;
@@ -209,8 +215,7 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
 /// as a dialog covers it.
 void WindowCare::missWaitingScans(QWidget *window) {
     if (m_covered) return void(m_covered = nullptr); // a message that came up meanwhile wants its answer
-    constexpr int moment = 100;                      // milliseconds, in which nobody scans the next article
-    if (!isAtTill(window) || !m_working.hasExpired(moment)) return;
+    if (!isAtTill(window) || (m_working.isValid() && m_working.elapsed() < shortWork)) return;
     m_covered = window;
     do {
         m_hadKeys = false;
@@ -233,11 +238,11 @@ bool WindowCare::holdsBack(QObject *object, QEvent *event) {
     if (!object->isWindowType()) return false;
     m_hadKeys = true;
     const auto *key = static_cast<QKeyEvent *>(event);
-    const bool quick = key->timestamp() - m_lastCharacter < quint64(scannerPause);
+    const bool quick = timeOf(key) - m_lastCharacter < quint64(scannerPause);
     if (isPrinted(key)) {
         if (!quick) m_quick.clear();
         m_quick += key->text();
-        m_lastCharacter = key->timestamp();
+        m_lastCharacter = timeOf(key);
         m_before = FieldBefore();
     } else if (endsCode(key)) {
         const QString code = std::exchange(m_quick, {});

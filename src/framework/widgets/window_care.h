@@ -68,6 +68,8 @@ public:
     /// Milliseconds between two keys of a scanner. Nobody types a character and Enter that close together.
     int scannerPause = 30;
     int longTouch = 800; ///< milliseconds
+    /// Milliseconds of work in which nobody scans the next article.
+    int shortWork = 100;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
