@@ -35,6 +35,8 @@ void exchange(const QString &fresh, const QString &place) {
         QDir().rename(old, place);
         require(false, fresh);
     }
+    // The pictures may lie at another station, which made the old copy. An empty folder gives way to them.
+    if (QDir(old + "/jpg").exists()) QDir().rmdir(place + "/jpg");
     keepForeignFolders(old, place);
     for (const char *folder : copiedFolders) keepForeignFolders(old + '/' + folder, place + '/' + folder);
     QDir(old).removeRecursively();

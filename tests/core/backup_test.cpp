@@ -34,12 +34,14 @@ TEST_F(BackupTest, ReplacesTheCopyOfTheWeekBefore) {
     EXPECT_TRUE(QDir(root + "/7").exists());
 
     QFile::remove(shop.folder.filePath("rpt/receipt.json"));
+    QFile::remove(shop.folder.filePath("jpg/tea.jpg"));
     QDir().mkpath(root + "/1/rpt/mine");
     shop.add("goods", {{"goodno", "A02"}});
     EXPECT_TRUE(backup7(shop));
     EXPECT_EQ(goodsIn(1), 2);
     EXPECT_FALSE(QFile::exists(root + "/1/rpt/receipt.json"));
     EXPECT_TRUE(QDir(root + "/1/rpt/mine").exists()) << "somebody's own folder";
+    EXPECT_TRUE(QFile::exists(root + "/1/jpg/tea.jpg")) << "of a station that has the pictures";
     EXPECT_EQ(QDir(root).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 7);
 }
 

@@ -58,7 +58,7 @@ TEST_F(MaintenanceTest, EveryUpgradeLeavesTwoCopiesOfTheData) {
         Store copy(shop.folder.filePath(folder) + "/zaradido.db");
         EXPECT_EQ(copy.read("SELECT * FROM goods").size(), 2u) << folder;
     }
-    upgrade(shop.folder.filePath("bak/20260316_100000"));
+    upgrade("BAK\\20260316_100000");
     EXPECT_EQ(goods(), 2) << "the way back";
 }
 
