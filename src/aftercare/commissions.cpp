@@ -2,7 +2,7 @@
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "store/slices.h"
-#include "trade/sale.h"
+#include "trade/new_sale.h"
 
 using namespace field;
 using enum ReportColumn::Show;
@@ -82,7 +82,12 @@ Rows customerTotals(const Desk &desk, const Row &chosen, const Going &going) {
 
 Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows;
-    const auto add = [&](const Row &row) { rows.push_back(row); };
+    const auto add = [&](const Row &line) {
+        Row &row = rows.emplace_back(line);
+        for (const auto &party : parties) // stored is that of one unit
+            row.set(party.amount,
+                    Decimal::ratio(lineAmount(desk.shop.settings, line), line[party.rate].number(), 100));
+    };
     if (!readInSlices(desk.shop.store, slicesOf("opitem", "i", chosen),
                       "SELECT i.*, g.goodname, o.amount, o.tradetime FROM opitem i "
                       "LEFT JOIN outp o ON o.tradeno = i.tradeno LEFT JOIN goods g ON g.goodno = i.goodno "
@@ -111,7 +116,7 @@ void addCommissions(WindowTable &windows) {
         windows,
         {.name = "pdctmcomm",
          .title = "客戶佣金明細表",
-         .fields = {date("營業日期", "day").today(),
+         .fields = {date("營業日期", "day").starting(presentBusinessDay),
                     lookup("客戶代號", "ctmno", "seekctm", "ctm").shows("ctmname").width(10).span(12)},
          .layout = "rpdctmcomm",
          .columns = withCommissions({{"銷貨單號", "tradeno", 28},

@@ -1,4 +1,5 @@
 #include "core/attempt.h"
+#include "core/format.h"
 #include "core/lookup.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/line_grid.h"
@@ -107,12 +108,14 @@ void fillStatement(const Desk &desk, const Row &chosen, const Row &debtor, Repor
     Statement bill = listedBill(desk.shop, chosen, debtor);
     data.rows = std::move(bill.sales);
     data.title += ' ' + debtor["ctmno"].text();
-    data.values = joined(data.values, {{"lcctmno", debtor["ctmno"]},
+    data.values = joined(data.values, {{"lcmonth", monthText(desk.shop.settings, chosenMonth(chosen))},
+                                       {"lcctmno", debtor["ctmno"]},
                                        {"lcctmname", customer["ctmname"]},
                                        {"lctel", customer["tel1"]},
                                        {"lcfax", customer["fax1"]},
                                        {"lcaddressc", customer["addressc"]},
-                                       {"lcidno", customer["idno"]},
+                                       {"lcctmidno", customer["ctmidno"]},
+                                       {"lcidno", customer["idno"]}, // for shops' own layouts
                                        {"lcctmrem", customer["rem"]},
                                        {"lnpredebt", bill.earlier},
                                        {"lnpredent", bill.unpaid},

@@ -1,10 +1,9 @@
+#include "trade/refund.h"
 #include "core/format.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
-#include "trade/balances.h"
-#include "trade/returns.h"
 #include "trade/sale.h"
 #include <QPushButton>
 
@@ -57,21 +56,22 @@ bool sumIsMeant(const Shop &shop, const Row &sale, const Row &refund) {
                                  .arg(amountText(shop.settings, now), amountText(shop.settings, paid)));
 }
 
-/// Is handed the header of a sale, and changes its tenders into what is paid out.
+/// Is handed the refund of a sale, and changes its tenders into what is paid out.
 std::optional<Value> askRefund(const Desk &desk, const Values &) {
     const auto amount = [](const char *caption, const char *column) {
         return number(caption, column).amount().span(6);
     };
     Row sale = desk.record();
-    sale.set("debtamt", stillCharged(sale));
-    const char *other2 = refundsPrepaidMoney(desk.shop.settings, sale) ? "退回預收" : "其它2";
+    const auto other = [&](int number) {
+        return amount(otherTenderName(desk.shop.settings, sale, number).toUtf8(),
+                      ("othpay" + std::to_string(number)).c_str());
+    };
     Dialog dialog(desk, "backpay", "退貨退款方式輸入視窗");
     Form *form = addWithPad(
         dialog, {amount("退貨總計", "tamount").readOnly(), amount("簽帳沖回", "debtamt").readOnly(),
                  amount("收現金額", "cashpay"), amount("禮券金額", "billpay"), amount("預付卡額", "pcardpay"),
-                 amount("刷卡金額", "crdpay"), amount("其它1", "othpay1"), amount(other2, "othpay2"),
-                 amount("其它3", "othpay3"), amount("找零金額", "retcash"), cardKind(),
-                 text("信用卡號", "crdno").readOnly()});
+                 amount("刷卡金額", "crdpay"), other(1), other(2), other(3), amount("找零金額", "retcash"),
+                 cardKind(), text("信用卡號", "crdno").readOnly()});
     sale.set("crdno", keptOfCardNumber(sale["crdno"].text()));
     form->show(sale);
     dialog.buttons

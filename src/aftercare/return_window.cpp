@@ -5,8 +5,9 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
+#include "trade/new_sale.h"
+#include "trade/refund.h"
 #include "trade/returns.h"
-#include "trade/sale.h"
 #include <QPushButton>
 #include <QShortcut>
 #include <QTableView>
@@ -18,7 +19,7 @@ const QString saveFailed = QStringLiteral("S存檔不成功!請重存!");
 
 std::vector<FormField> fields() {
     return {field::text("貨品代號", "goodno").width(20).opens("seekgood").keeping().span(4),
-            date("退貨日期", "day").today().span(4),
+            date("退貨日期", "day").starting(presentBusinessDay).span(4),
             number("含", "days").width(4).startingWith(0).note("天前銷貨"),
             lookup("處理人員", "salesno", "", "sales").shows("salesname").readOnly().span(4),
             field::text("目前單號", "tradeno").readOnly().span(4)};
@@ -114,6 +115,7 @@ private:
             if (!whole) return;
             m_form->setValue("tradeno", "");
             m_grid->setLines(std::move(lines));
+            m_view->scrollToTop();
             if (m_grid->lines().empty()) desk.shop.messages.msgbox("S 此貨品目前無銷貨明細可退貨");
         });
     }
@@ -139,9 +141,13 @@ private:
         m_view->setCurrentIndex(m_view->model()->index(std::max(0, m_grid->current()), ReturnQuantity));
     }
 
-    void save(const std::function<void()> &steps) {
-        if (!attempt(desk.shop, steps, saveFailed)) return;
-        desk.shop.messages.msgbox("S存檔成功!");
+    void save(const std::function<Rows()> &steps) {
+        Rows returns;
+        if (!attempt(
+                desk.shop, [&] { returns = steps(); }, saveFailed))
+            return;
+        const QString refund = refundText(desk.shop.settings, returns);
+        desk.shop.messages.msgbox("S存檔成功!" + (refund.isEmpty() ? QString() : "\n本次退還:" + refund));
         accept();
     }
 
@@ -149,17 +155,18 @@ private:
         if (!m_grid->finish()) return;
         Rows ticked = m_grid->lines();
         std::erase_if(ticked, [](const Row &line) { return !line["chomark"].on(); });
-        save([&] { returnLines(desk.shop, m_at, ticked); });
+        save([&] { return returnLines(desk.shop, m_at, ticked); });
     }
 
     void returnWhole(bool reopen) {
         const QString number = m_form->value("tradeno").text();
         Row refund;
-        if (!attempt(desk.shop, [&] { refund = wholeSaleToReturn(desk.shop.store, number); })) return;
+        if (!attempt(desk.shop, [&] { refund = wholeSaleToReturn(desk.shop, number); })) return;
         if (!desk.with(refund).open("backpay")) return;
         save([&] {
-            returnWholeSale(desk.shop, m_at, number, refund);
+            const Row stored = returnWholeSale(desk.shop, m_at, refund);
             if (reopen) m_reopened = number;
+            return Rows{stored};
         });
     }
 

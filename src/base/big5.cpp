@@ -79,6 +79,14 @@ QString big5::padded(QStringView text, int bytes) {
     return cut + QString(bytes - width(cut), u' ');
 }
 
+QString big5::missingIn(QStringView text) {
+    for (qsizetype at = 0; at < text.size(); ++at)
+        if (codes()[text[at].unicode()] >= outside)
+            return text.sliced(at, std::min<qsizetype>(text[at].isHighSurrogate() ? 2 : 1, text.size() - at))
+                .toString();
+    return {};
+}
+
 QByteArray big5::encode(QStringView text) {
     QByteArray bytes;
     bytes.reserve(text.size() * 2);

@@ -14,6 +14,8 @@ QString fit(QStringView text, int bytes);
 /// Exactly `bytes` wide, padded with blanks on the right.
 QString padded(QStringView text, int bytes);
 
+/// The first character that Big5 lacks; empty when it has them all.
+QString missingIn(QStringView text);
 /// A character that Big5 lacks becomes '?'.
 QByteArray encode(QStringView text);
 QString decode(QByteArrayView bytes);

@@ -33,3 +33,6 @@ private:
 
 /// Writes such a file in one go, and makes its folder. Throws std::runtime_error in words for the user.
 void writeWholeFile(const QString &path, const QByteArray &content);
+
+/// Gives a finished file its name, in place of an older one. Throws std::runtime_error in words for the user.
+void renameOver(const QString &finished, const QString &name);

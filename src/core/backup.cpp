@@ -8,7 +8,7 @@
 #include "store/presence.h"
 
 namespace {
-constexpr const char *copiedFolders[] = {"rpt", "data", "prg"};
+constexpr const char *copiedFolders[] = {"jpg", "rpt", "data", "prg"};
 
 QString progress(int done) {
     QString line = text("C資料整理中>1", "CData compilation>1");
@@ -17,8 +17,8 @@ QString progress(int done) {
     return line;
 }
 
-void require(bool good, const QString &problem) {
-    if (!good) throw TextError(problem);
+void require(bool written, const QString &path) {
+    if (!written) throw TextError(path + text(": 無法寫入", ": can't be written"));
 }
 
 /// Moves folders that somebody put into last week's copy into the new one.
@@ -74,15 +74,14 @@ bool mayReplace(Shop &shop, const QString &place) {
 }
 
 void copyShop(Shop &shop, const QString &to) {
-    int step = 4;
+    int step = 3;
     for (const char *folder : copiedFolders) {
         shop.messages.msgbox(progress(step++));
-        require(shop.folder.exists(folder), folder);
         copyDataFolder(shop.folder.filePath(folder), to + '/' + folder);
     }
     shop.messages.msgbox(progress(step));
     const QString settings = shop.folder.filePath("sysinit.ovl");
-    require(!QFile::exists(settings) || QFile::copy(settings, to + "/sysinit.ovl"), settings);
+    require(!QFile::exists(settings) || QFile::copy(settings, to + "/sysinit.ovl"), to + "/sysinit.ovl");
 }
 }
 
@@ -92,6 +91,12 @@ bool backup7(Shop &shop) {
         !messages.ask(text("Y其他工作站正在使用,備份期間它們須等候。是否現在備份",
                            "YOther stations are at work and will have to wait. Back up now")))
         return false;
+    const Turn turn(QFileInfo(shop.store.file()).path(), "backup.lock");
+    if (!turn) {
+        messages.msgbox(text("S其他工作站正在備份,請待其完成後再備份",
+                             "SAnother station is backing up. Please wait until it has finished"));
+        return false;
+    }
     messages.msgbox(text("C備份執行中請稍候......", "CPlease wait while the backup execution......"));
     const QString disk = named(shop, "bkdisk");
     const QDir drive(realPath(shop.folder, disk.isEmpty() ? QString() : disk + ":/"));
@@ -122,11 +127,8 @@ bool backup7(Shop &shop) {
             text("S備份完成,請離開系統,重新進入!", "SBackup is complete,please leave the system,re-enter!"));
     } catch (const std::exception &error) {
         QDir(fresh).removeRecursively();
-        const QString refusal =
-            text("資料被暫用或是檔案不存在，請確定其他人都退出系統或檢查目錄",
-                 "Data temporary file not exist, make sure that other people have to exit "
-                 "the system or check the directory");
-        tellProblem(messages, &shop.log, error, "S " + root + refusal);
+        tellProblem(messages, &shop.log, error,
+                    text("W備份失敗!先前的備份未變動。", "WThe backup failed. Earlier ones are unchanged."));
     }
     return true;
 }

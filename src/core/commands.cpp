@@ -1,4 +1,5 @@
 #include "core/commands.h"
+#include "base/paths.h"
 #include "base/text.h"
 #include "core/accounts.h"
 #include "core/attempt.h"
@@ -80,7 +81,8 @@ struct CommandFunctions {
 
     template<int (*repair)(const QString &)>
     static void repaired(sqlite3_context *context, int, sqlite3_value **values) {
-        sqlite3_result_int(context, repair(text(values[0])));
+        const QDir installation(QFileInfo(commands(context).m_store.file()).path() + "/..");
+        sqlite3_result_int(context, repair(realPath(installation, text(values[0]))));
     }
 
     /// Lets a typed command read and write records through the views, and nothing else.

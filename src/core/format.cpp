@@ -49,15 +49,13 @@ int fullYear(int year, bool republic) {
     if (republic && year < 1000) return year + yearsBeforeRepublic;
     return year < 100 ? year + 2000 : year;
 }
-}
 
-bool usesRepublicYears(const Settings &settings) { return formOf(settings).separator == '.'; }
-
-QString dateText(const Settings &settings, QDate date) {
+QString written(const Settings &settings, QDate date, bool withDay) {
     if (!date.isValid()) return {};
     const Form form = formOf(settings);
     QString text;
     for (Part part : form.order) {
+        if (part == Day && !withDay) continue;
         if (!text.isEmpty()) text += QLatin1Char(form.separator);
         if (part == Year)
             text += QString::number(date.year() - (form.separator == '.' ? yearsBeforeRepublic : 0));
@@ -66,6 +64,13 @@ QString dateText(const Settings &settings, QDate date) {
     }
     return text;
 }
+}
+
+bool usesRepublicYears(const Settings &settings) { return formOf(settings).separator == '.'; }
+
+QString dateText(const Settings &settings, QDate date) { return written(settings, date, true); }
+
+QString monthText(const Settings &settings, QDate month) { return written(settings, month, false); }
 
 std::optional<QDate> dateFrom(const Settings &settings, QStringView typed) {
     typed = typed.trimmed();

@@ -10,6 +10,8 @@ class Settings;
 
 /// 114.12.22 with years of the Republic, else 12/22/2025, 2025/12/22 or 22/12/2025. Empty for no date.
 QString dateText(const Settings &settings, QDate date);
+/// The month of the date in the same way: 114.12
+QString monthText(const Settings &settings, QDate month);
 /// Reads a typed date: the form of dateText() with any separator or none, "1141222" as well as "114-12-2". An
 /// empty text is the empty date; nothing for a text that is no date.
 std::optional<QDate> dateFrom(const Settings &settings, QStringView typed);

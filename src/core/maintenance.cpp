@@ -11,17 +11,12 @@ QString listName(const schema::Table &table) {
 }
 }
 
-void maintenance::run(Shop &shop, const QString &task, const Steps &steps) {
+bool maintenance::run(Shop &shop, const QString &task, const Steps &steps) {
+    if (task == "ZAP" && !upgrade(shop, "NEW", {}, steps)) return false;
     steps.say("C資料庫離線檢查中,請稍後!");
     const Alone alone(shop.presence);
     if (!alone) throw InUse();
     Store &store = shop.store;
-    if (task == "ZAP")
-        store.write([&] {
-            for (const schema::Table &table : schema::tables())
-                store.execute(QString("DELETE FROM %1").arg(table.name));
-        });
-
     const qsizetype at = task.startsWith('#') ? task.indexOf('@') : -1;
     const QString chosen = at > 0 ? task.mid(1, at - 1) : QString();
     int done = 0;
@@ -31,4 +26,5 @@ void maintenance::run(Shop &shop, const QString &task, const Steps &steps) {
         steps.going(double(++done) / double(schema::tables().size()));
     }
     store.read("VACUUM");
+    return true;
 }

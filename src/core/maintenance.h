@@ -37,19 +37,22 @@ struct Steps {
 QString backUpData(Shop &shop, const Going &going = {});
 
 /// Frees the room of deleted records and rebuilds all indexes. It can't be stopped. `task` may ask for more:
-/// "ZAP" empties every table; "#CTM@UPDATE ctm SET ..." runs a typed command when table CTM has its turn.
-void run(Shop &shop, const QString &task, const Steps &steps = {});
+/// "ZAP" empties every table, after the question and the copy of an upgrade; "#CTM@UPDATE ctm SET ..." runs a
+/// typed command when table CTM has its turn. False when it was declined.
+bool run(Shop &shop, const QString &task, const Steps &steps = {});
 
-/// What an upgrade had to mend in the .DBF files that it read.
+/// What an upgrade leaves to be told.
 struct Repairs {
-    std::vector<Blemish> list;
-    QString file; ///< in `upd`, with the same list; empty when there was nothing to mend
+    std::vector<Blemish> list; ///< what it had to mend in the .DBF files that it read
+    QString file;              ///< in `upd`, with the same list; empty when there was nothing to mend
+    QString settings = {};     ///< the copy of those that the sample has replaced
 };
 
 /// Backs all data up, builds all tables anew and fills them from `source`, a folder as it was typed. "BAK\"
-/// means what the tables hold now, "NEW" leaves them empty, "SMP\" fills them with `loadSample`; any other
-/// folder holds a database of this program or .DBF files. Gives nothing when it was declined or stopped;
-/// throws a Refusal, or what the disk refuses. In these cases the tables stay as they were.
+/// means what the tables hold now, "NEW" leaves them empty, "SMP\" fills them with `loadSample`, which
+/// changes the settings without saving them; any other folder holds a database of this program or .DBF files.
+/// Gives nothing when it was declined or stopped; throws a Refusal, or what the disk refuses. In these cases
+/// the tables stay as they were.
 std::optional<Repairs> upgrade(Shop &shop, const QString &source, const std::function<void()> &loadSample,
                                const Steps &steps = {});
 

@@ -88,6 +88,17 @@ void setCounter(Store &store, const char *table, const char *field, const Value 
         store.insert(table, Row{{field, last}});
 }
 
+/// The prefix as wide as the series has it. It never begins with a blank, which would get lost wherever the
+/// number is kept or typed.
+QString prefixOf(const QString &typed, int size) {
+    QString prefix = typed.leftJustified(size, ' ', true);
+    for (QChar &character : prefix) {
+        if (character != ' ') break;
+        character = '0';
+    }
+    return prefix;
+}
+
 QString oneRowSeries(Store &store, const Series &series, const QString &prefix, int width, Draw draw) {
     const auto next = [&] {
         const QString last =
@@ -106,15 +117,15 @@ QString oneRowSeries(Store &store, const Series &series, const QString &prefix, 
 }
 
 QString getbotno(Store &store, Document document, const QString &prefix, Draw draw) {
-    return oneRowSeries(store, seriesOf(document), prefix.leftJustified(1, ' ', true), 5, draw);
+    return oneRowSeries(store, seriesOf(document), prefixOf(prefix, 1), 5, draw);
 }
 
 QString getbotno2(Store &store, Document document, const QString &prefix, Draw draw) {
-    return oneRowSeries(store, seriesOf(document), prefix.leftJustified(1, ' ', true), 6, draw);
+    return oneRowSeries(store, seriesOf(document), prefixOf(prefix, 1), 6, draw);
 }
 
 QString getbotno3(Store &store, Document document, const QString &prefix, Draw draw) {
-    return oneRowSeries(store, seriesOf(document), prefix.leftJustified(1, ' ', true), 9, draw);
+    return oneRowSeries(store, seriesOf(document), prefixOf(prefix, 1), 9, draw);
 }
 
 std::optional<Document> documentCountedIn(const QString &counter) {
@@ -124,7 +135,7 @@ std::optional<Document> documentCountedIn(const QString &counter) {
 }
 
 QString getbotnom(Store &store, Document document, const QString &prefix, Draw draw) {
-    return oneRowSeries(store, seriesOf(document), prefix.leftJustified(2, ' ', true), 7, draw);
+    return oneRowSeries(store, seriesOf(document), prefixOf(prefix, 2), 7, draw);
 }
 
 QString getbotn(Store &store, Document document, const QString &prefix, const QString &period, int digits,
@@ -189,7 +200,7 @@ QString number(Store &store, const Settings &settings, Document document, QDate 
     case Form::Code: return getbotnom(store, document, settings.raw(Setting::num_prepay_code), draw);
     case Form::Day: return getbotn(store, document, "", year + date.toString("MMdd"), 2, draw);
     case Form::Month:
-        return getbotn(store, document, document == Document::Purchase ? "B" : prefix,
+        return getbotn(store, document, document == Document::Purchase ? "B" : prefixOf(prefix, 1),
                        year.right(2) + date.toString("MM"), 4, draw);
     }
     return {};

@@ -154,6 +154,7 @@ void Settings::read(const QByteArray &text) {
 }
 
 void Settings::save() {
+    if (m_held) return;
     if (QFile::exists(QDir(m_folder).filePath("sysinit.ovl"))) {
         Settings present(m_folder);
         present.takeChanges(*this);

@@ -79,6 +79,17 @@ public:
     /// file stays, unless the same setting was changed here. Throws std::runtime_error when that fails.
     void save();
 
+    /// While one lives, save() does nothing: the settings belong to data that aren't stored yet.
+    class Held {
+    public:
+        explicit Held(Settings &settings) : m_settings(settings) { m_settings.m_held = true; }
+        ~Held() { m_settings.m_held = false; }
+        Held(const Held &) = delete;
+
+    private:
+        Settings &m_settings;
+    };
+
     /// Passwords among the settings: never shown, never logged, encrypted in the file.
     static std::span<const Setting> secrets();
     /// Whether this character of a settings string belongs to a secret.
@@ -103,6 +114,7 @@ private:
     using Values = std::map<QString, QString>;
 
     QString m_folder;
+    bool m_held = false;
     Strings m_strings; ///< one character for each position
     Values m_named;
     /// The settings as they were when the file was last read or written here. Copies of this object share it,

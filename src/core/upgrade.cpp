@@ -115,15 +115,28 @@ private:
     static constexpr int step = 500; ///< records between two reports of progress
 
     void copy(const schema::Table &table) {
-        QStringList columns;
-        for (const Row &column : m_store.read(QString("PRAGMA source.table_info(%1)").arg(table.name)))
-            if (const QString name = column["name"].text(); name == "id" || table.field(name.toStdString()))
-                columns << name;
+        const QString columnsOf = QString("PRAGMA %2.table_info(%1)").arg(table.name);
+        QStringList made, columns;
+        for (const Row &column : m_store.read(columnsOf.arg("main"))) made << column["name"].text();
+        for (const Row &column : m_store.read(columnsOf.arg("source"))) {
+            const QString name = column["name"].text();
+            columns << '[' + name + ']'; // another program's may be a word of SQL
+            if (!made.contains(name, Qt::CaseInsensitive)) addStrange(column, table.name);
+        }
         if (columns.isEmpty()) return;
         const QString some = QString("INSERT INTO main.%1 (%2) SELECT %2 FROM source.%1 WHERE id > "
                                      "(SELECT coalesce(max(id), 0) FROM main.%1) ORDER BY id LIMIT ?")
                                  .arg(table.name, columns.join(','));
         while (const int count = m_store.execute(some, {step})) advance(count);
+    }
+
+    /// Another program that works on the same data keeps the columns that it has added.
+    void addStrange(const Row &column, const char *table) {
+        const QString type = column["type"].text(), usual = column["dflt_value"].text();
+        m_store.execute(
+            QString("ALTER TABLE main.%1 ADD COLUMN [%2] %3").arg(table, column["name"].text(), type) +
+            (column["notnull"].on() ? " NOT NULL" : "") +
+            (usual.isEmpty() ? "" : " DEFAULT (" + usual + ')') + (type == "TEXT" ? " COLLATE BIG5" : ""));
     }
 
     void advance(int records) {
@@ -209,25 +222,34 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
     requireRoomFor(shop, source);
     steps.say("C資料備份中(1)......,請稍後!");
     QDir copy = backUpData(shop, steps.going);
-    auto needless = qScopeGuard([&] { copy.removeRecursively(); });
+    const Settings settings = shop.settings;
+    auto unchanged = qScopeGuard([&] {
+        shop.settings = settings;
+        copy.removeRecursively();
+    });
     steps.say("C資料備份中(2)......,請稍後!");
     replaceDataFolder(copy.path(), backups.path(), steps.going);
-    if (sample) // the sample replaces the settings, too
-        QFile::copy(shop.folder.filePath("sysinit.ovl"), copy.filePath("sysinit.ovl"));
+    Repairs repairs;
+    if (const QString old = shop.folder.filePath("sysinit.ovl"); sample && QFile::exists(old)) {
+        const QString kept = copy.filePath("sysinit.ovl");
+        if (!QFile::copy(old, kept)) throw TextError("參數設定無法備份: " + kept);
+        repairs.settings = shop.folder.relativeFilePath(kept);
+    }
     if (keeps) {
         source.database = databaseIn(backups, store);
         for (Comparison::Table &table : comparison.tables) table.coming = table.now;
     }
 
-    Repairs repairs;
     rebuild(store, source, steps, [&] {
         steps.say("C資料回覆中請稍後!");
         Filler filler(store, source, comparison, steps.going);
         for (const schema::Table &table : schema::tables()) filler.fill(table);
         if (sample) loadSample();
-        repairs = {filler.repairs, writeRepairs(shop, filler.repairs)};
+        repairs.list = filler.repairs;
+        repairs.file = writeRepairs(shop, filler.repairs);
     });
-    needless.dismiss();
+    unchanged.dismiss();
+    if (sample) shop.settings.save();
     return repairs;
 } catch (const Stopped &) {
     return {};

@@ -1,5 +1,8 @@
+#include "core/format.h"
 #include "framework/kinds/help_buttons.h"
 #include "framework/kinds/record_window.h"
+#include "trade/ledger.h"
+#include "trade/unpaid.h"
 
 using namespace field;
 
@@ -65,6 +68,21 @@ void copyCustomer(RecordWindow &window) {
     window.setDraft(customer);
 }
 
+/// Names what the customer would lose or still owes. It would fall to the next customer with this code.
+QString deleteQuestion(RecordWindow &window, const Row &customer) {
+    Shop &shop = window.shop();
+    const QString code = customer["ctmno"].text();
+    QStringList open;
+    const auto add = [&](const char *name, const QString &amount, Decimal value) {
+        if (!value.isZero()) open << name + (' ' + amount);
+    };
+    const Decimal prepaid = balanceOf(shop.store, Balance::Prepaid, code),
+                  points = balanceOf(shop.store, Balance::Points, code), debt = getunpay(shop, code);
+    add("預收餘額", amountText(shop.settings, prepaid), prepaid);
+    add("點數", points.text(), points);
+    add("未收帳款", amountText(shop.settings, debt), debt);
+    return open.empty() ? QString() : "N此客戶尚有" + open.join("、") + ",是否確定刪除?";
+}
 }
 
 /// 客戶: who buys. Points and prepayments are moved by their documents, never here.
@@ -87,6 +105,7 @@ void addCustomerWindow(WindowTable &windows) {
                                     messageButton()},
                         .fresh = [](RecordWindow &window,
                                     Row &customer) { customer.set("datadate", window.shop().clock.today()); },
+                        .deleteQuestion = deleteQuestion,
                         .adjustment = {"客戶資料建立系統調整劃面"},
                     });
 }

@@ -1,12 +1,35 @@
 #include "framework/kinds/record_import_window.h"
 #include "trade/ledger.h"
+#include <set>
+
+namespace {
+constexpr std::pair<const char *, Balance> balances[]{{"pointqty", Balance::Points},
+                                                      {"prepay", Balance::Prepaid}};
+
+/// A member list that was exported some time ago holds the balances of that day.
+QString askAboutBalances(Shop &shop, const std::map<QString, Row> &imported, const Going &going) {
+    std::set<QString> changed;
+    for (const auto &[field, balance] : balances) {
+        const auto compare = [&](const QString &customer, Decimal stored) {
+            const auto found = imported.find(customer);
+            if (found != imported.end() && found->second.has(field) &&
+                found->second[field].number() != stored)
+                changed.insert(customer);
+        };
+        if (!movedBalances(shop.store, balance, compare, going)) throw Refusal("S已停止,資料未匯入");
+    }
+    if (changed.empty()) return {};
+    return QString("N有 %1 位客戶已有交易或異動單據,匯入後其點數或預收款餘額將改為檔案內的數字。\n"
+                   "檔案若是先前匯出的,之後的異動將會遺失。確定要匯入嗎?")
+        .arg(changed.size());
+}
 
 /// Makes opening entries for imported balances, which a recompute would otherwise lose.
-static void openBalances(Shop &shop, const QString &customer, const std::vector<std::string> &fields) {
-    for (const auto &[field, balance] :
-         {std::pair{"pointqty", Balance::Points}, {"prepay", Balance::Prepaid}})
+void openBalances(Shop &shop, const QString &customer, const std::vector<std::string> &fields) {
+    for (const auto &[field, balance] : balances)
         if (std::ranges::count(fields, field))
             openImportedBalance(shop.store, balance, customer, shop.clock.today());
+}
 }
 
 /// 客戶基本資料匯入
@@ -16,5 +39,7 @@ void addCustomerImport(WindowTable &windows) {
                               .table = "ctm",
                               .key = "ctmno",
                               .unknownField = "S客戶基本資料無此欄位，請重新輸入",
+                              .questioned = {"pointqty", "prepay"},
+                              .question = askAboutBalances,
                               .stored = openBalances});
 }

@@ -85,6 +85,7 @@ RecordSpec booking(Balance balance, RecordSpec spec) {
         return true;
     };
     spec.inSave = [balance](RecordWindow &window, const Row &before, Row &after, Rows &) {
+        requireCustomer(window.shop().store, after["ctmno"].text());
         postDocument(window.shop().store, balance, after, before);
     };
     return spec;
@@ -105,12 +106,12 @@ RecordSpec pointAdjustments() {
                    memo("備        註", "remark").phrases()},
         .list = {{"異動單號", "tradeno", 11}, {"客戶代號", "ctmno", 11}},
         .query = "adpsfmt",
-        .deleteQuestion = "N是否確定刪除?",
         .series = DocumentSeries{Document::PointAdjustment, "tradedate"},
         .keypad = KeypadSpec{.target = KeypadSpec::Focus},
         .start = "usepoint",
         .fresh = [](RecordWindow &window,
                     Row &document) { document.set("tradedate", window.shop().clock.today()); },
+        .deleteQuestion = [](RecordWindow &, const Row &) { return QString("N是否確定刪除?"); },
         .adjustment = {"客戶資料建立系統調整劃面"},
     };
 }

@@ -30,7 +30,8 @@ QString addressedTo(const QString &person, const QString &body) {
 void sendOne(Dialog &dialog, const Row &typed) {
     Shop &shop = dialog.desk.shop;
     const QString address = typed["email"].text(), subject = typed["subject"].text().trimmed(),
-                  attachment = typed["attachment"].text().trimmed();
+                  chosen = typed["attachment"].text().trimmed(),
+                  attachment = chosen.isEmpty() ? QString() : realFile(chosen);
     const QString body = addressedTo(typed["attention"].text().trimmed(), typed["body"].text());
     if (!attachment.isEmpty() && isOwnFile(shop, attachment))
         throw Refusal("W系統的資料檔與設定檔不可作為附件");

@@ -52,11 +52,10 @@ void handOver(Shop &shop, const Row &prepayment, const Row &book, bool invoice, 
     const TryAgain again = [&](const QString &problem) {
         return shop.messages.msgbox("R預收款已存檔,但無法列印\n" + problem) == Answer::Retry;
     };
-    if (invoice) {
-        tellProblem(shop.messages, openDrawer(shop, DrawerFor::Prepayment));
-        tellProblem(shop.messages, printPrepaymentInvoice(shop, prepayment, book, again));
-    }
+    const DeviceResult drawer = invoice ? openDrawer(shop, DrawerFor::Prepayment) : DeviceResult::notWanted();
+    if (invoice) tellProblem(shop.messages, printPrepaymentInvoice(shop, prepayment, book, again));
     if (receipt) tellProblem(shop.messages, printPrepaymentReceipt(shop, prepayment, again));
+    tellProblem(shop.messages, drawer);
 }
 
 std::optional<Value> takeMoney(const Desk &desk, const Values &) {

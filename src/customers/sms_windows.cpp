@@ -15,6 +15,8 @@ SendToOne prepareMessages(Shop &shop, const Row &typed) {
     const QString message = typed["body"].text().trimmed();
     if (message.isEmpty()) throw Refusal("S 簡訊內容未輸入");
     if (big5::width(message) > 160) throw Refusal("S 簡訊長度不可超過70個中文字或160個英數字");
+    if (const QString missing = big5::missingIn(message); !missing.isEmpty())
+        throw Refusal("S 簡訊無法傳送「" + missing + "」這個字,請改用其他字");
     checkSmsGateway(shop.settings);
     return [&shop, message](const QString &mobile, const Waiting &waiting) {
         sendSms(shop, mobile, message, waiting);

@@ -16,8 +16,7 @@ DeviceResult throughPrinter(Shop &shop, Setting printer, const QByteArray &pulse
 DeviceResult open(Shop &shop, DrawerFor caller) {
     const Settings &settings = shop.settings;
     if (!settings.on(Setting::drawer_enabled)) return DeviceResult::notWanted();
-    if (caller == DrawerFor::Button && settings.on(Setting::einv_print_format) &&
-        settings.on(Setting::drawer_on_einv_printer)) {
+    if (settings.on(Setting::einv_print_format) && settings.on(Setting::drawer_on_einv_printer)) {
         const bool standard = settings.is(Setting::einv_printer_model, '0');
         return throughPrinter(shop, Setting::einv_printer, standard ? standardPulse : ownPulse);
     }
@@ -44,7 +43,7 @@ DeviceResult openDrawer(Shop &shop, DrawerFor caller) {
 }
 
 void openDrawerByKey(Shop &shop) {
-    const DeviceResult result = openDrawer(shop, DrawerFor::Button);
+    const DeviceResult result = openDrawer(shop, DrawerFor::Sale);
     if (result.state == DeviceResult::NotWanted) shop.messages.msgbox("S 尚未啟用錢櫃");
     if (result.state == DeviceResult::Failed)
         shop.messages.msgbox("W" + (result.problem.isEmpty() ? "錢櫃無法開啟" : result.problem));

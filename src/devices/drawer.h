@@ -3,9 +3,8 @@
 
 struct Shop;
 
-/// Who asks for the cash drawer. Only Button also tries a drawer on the e-invoice printer. At a payment that
-/// drawer opens after the receipts, when the checkout asks again as Button.
-enum class DrawerFor { Button, Payment, Prepayment };
+/// Who asks for the cash drawer: a sale or the key, or a prepayment, which never goes through a TP-7688.
+enum class DrawerFor { Sale, Prepayment };
 
 /// Opens the drawer the way it is wired. Never throws; without a drawer the result is NotWanted.
 DeviceResult openDrawer(Shop &shop, DrawerFor caller);

@@ -8,6 +8,11 @@ QString printable(QString text) {
     return text;
 }
 
+void makePrintable(Row &row) {
+    for (int i = 0; i < row.size(); ++i)
+        if (row.at(i).kind() == Value::Kind::Text) row.set(i, printable(row.at(i).text()));
+}
+
 namespace {
 enum class Model { Rpu420, Wp520, Tp7688, Unknown };
 

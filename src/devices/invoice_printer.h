@@ -33,3 +33,4 @@ bool openDrawer(const Shop &shop, int port);
 
 /// The text without the characters that a printer would take for commands.
 QString printable(QString text);
+void makePrintable(Row &row); ///< all texts in it

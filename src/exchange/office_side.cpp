@@ -33,27 +33,31 @@ std::vector<const char *> columnsOf(std::string_view table, const char *field, i
     return {field, uploadedAs(table, field, layout)};
 }
 
+/// Not every upload sends these, so a NULL says nothing about them: the field counts as not having come. Any
+/// other NULL empties its field.
+bool mayBeUnsent(std::string_view field) {
+    return field == "wtradeqty" || field == "prepay" || field == "pointqty";
+}
+
 /// Makes rows of one of our tables from the answers of its twin.
 class Reading {
 public:
     Reading(const char *table, int layout, const Row &sample) {
-        Names names;
         for (const schema::Field &field : schema::tableNamed(table).fields) {
             std::vector<int> places;
             for (const char *column : columnsOf(table, field.name, layout))
                 if (sample.has(column)) places.push_back(sample.find(column));
-            if (places.empty()) continue;
-            names.push_back(field.name);
-            m_fields.push_back({&field, std::move(places)});
+            if (!places.empty()) m_fields.push_back({&field, std::move(places), mayBeUnsent(field.name)});
         }
-        m_blank = blankRow(std::move(names));
     }
 
     /// Throws std::runtime_error with the record's key when a value doesn't fit its field.
-    Row row(const Row &answer, const char *key) const try {
-        Row row = m_blank;
+    Row row(const Row &answer, const char *key) try {
+        Row row = blankFor(answer);
         int at = 0;
-        for (const auto &[field, places] : m_fields) {
+        for (const Field &each : m_fields) {
+            if (each.isUnsent(answer)) continue;
+            const auto &[field, places, _] = each;
             const auto filled =
                 std::ranges::find_if(places, [&](int place) { return !answer.at(place).isBlank(); });
             const Value value = filled == places.end() ? Value() : answer.at(*filled);
@@ -66,8 +70,33 @@ public:
     }
 
 private:
-    std::vector<std::pair<const schema::Field *, std::vector<int>>> m_fields;
-    Row m_blank;
+    struct Field {
+        const schema::Field *field;
+        std::vector<int> places; ///< of the columns in the answer
+        bool mayBeUnsent;
+
+        bool isUnsent(const Row &answer) const {
+            return mayBeUnsent && std::ranges::all_of(places, [&](int place) {
+                       return answer.at(place).kind() == Value::Kind::Blank;
+                   });
+        }
+    };
+
+    /// A row with the fields that came. Rows with the same fields share their names.
+    const Row &blankFor(const Row &answer) {
+        Names unsent;
+        for (const Field &each : m_fields)
+            if (each.isUnsent(answer)) unsent.push_back(each.field->name);
+        const auto [found, isNew] = m_blanks.try_emplace(unsent);
+        if (!isNew) return found->second;
+        Names names;
+        for (const Field &each : m_fields)
+            if (!std::ranges::count(unsent, each.field->name)) names.push_back(each.field->name);
+        return found->second = blankRow(std::move(names));
+    }
+
+    std::vector<Field> m_fields;
+    std::map<Names, Row> m_blanks; ///< by the fields that they lack
 };
 }
 
@@ -118,12 +147,12 @@ void OfficeSide::read(const DataKind &kind, const Days &days, const Each &each) 
     if (heads.empty()) return;
     if (!heads[0].has(kind.key))
         throw unreachable(kind.downloadChannel, DeviceError(QString("缺少欄位 ") + kind.key));
-    const Reading headReading(kind.table, layout, heads[0]);
+    Reading headReading(kind.table, layout, heads[0]);
     for (size_t first = 0; first < heads.size(); first += documentsAtOnce) {
         const auto some = std::span(heads).subspan(first, std::min(documentsAtOnce, heads.size() - first));
         std::map<QString, Rows> lines;
         if (const Rows answer = kind.lines ? readLines(kind, some) : Rows(); !answer.empty()) {
-            const Reading lineReading(kind.lines, layout, answer[0]);
+            Reading lineReading(kind.lines, layout, answer[0]);
             for (const Row &line : answer)
                 lines[line[kind.key].text()].push_back(lineReading.row(line, kind.key));
         }

@@ -101,13 +101,22 @@ private:
     void write(const Record &record) {
         const Row old = stored(record);
         if (old && !m_replace) return;
+        // Its void has taken back stock, payment and balances; a copy from before would bring it to life.
+        if (m_kind.number == kinds::Sales && old && old["outmark"].on()) return;
         if (old)
-            m_store.update(m_kind.table, old, record.head);
+            m_store.update(m_kind.table, old, withInvoiceMarks(old, record.head));
         else
             m_store.insert(m_kind.table, record.head);
         if (m_kind.lines) writeLines(record);
         if (m_kind.number == kinds::Customers) openBalances(record.head);
         if (m_kind.number == kinds::Sales) noteSale(record.head);
+    }
+
+    /// A sale may come back as it was sent, before its invoice was reported or printed.
+    static Row withInvoiceMarks(const Row &old, Row sale) {
+        for (const char *mark : {"transmk", "btransmk", "prtmark"})
+            if (old.has(mark) && old[mark].on() && sale.has(mark)) sale.set(mark, 1);
+        return sale;
     }
 
     void openBalances(const Row &customer) {

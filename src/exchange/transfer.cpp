@@ -9,17 +9,16 @@
 
 QString Transfer::move(const DataKind &kind, const Days &days, const Progress &progress) {
     const std::unique_ptr<Target> to = target(kind);
-    int leftBehind = 0;
+    int passed = 0, leftBehind = 0;
     source().read(kind, days, [&](Record record, double part) {
         if (progress && !progress(record.head[kind.key].text(), part))
             throw RunEnded("S 已停止,已完成的部份仍保留");
-        if (pass(kind, record))
-            to->take(std::move(record));
-        else
-            ++leftBehind;
+        const bool passes = pass(kind, record);
+        ++(passes ? passed : leftBehind);
+        if (passes) to->take(std::move(record));
     });
     to->finish();
-    return outcome(kind, leftBehind);
+    return outcome(kind, passed, leftBehind);
 }
 
 namespace {
@@ -128,7 +127,7 @@ private:
         if (kind.number == kinds::Sales) record.head.set("deptno", big5::fit(m_department, 2));
         return true;
     }
-    QString outcome(const DataKind &kind, int) const override { return "S " + kind.name() + "傳輸成功"; }
+    QString outcome(const DataKind &kind, int, int) const override { return "S " + kind.name() + "傳輸成功"; }
 };
 
 class Fetching : public BetweenFolders {
@@ -148,11 +147,16 @@ private:
         for (Row &line : record.lines) line.set("pkno", ++number);
         return record.head["deptno"].text() == big5::fit(m_department, 2);
     }
-    QString outcome(const DataKind &kind, int leftBehind) const override {
+    QString outcome(const DataKind &kind, int passed, int leftBehind) const override {
         if (kind.number == kinds::Purchases && leftBehind > 0)
             return QString("S 有 %1 張進貨單未下載:進貨單沒有部門代號,拋轉精靈的部門代號空白時才會下載")
                 .arg(leftBehind);
-        return "S " + kind.name() + "下載成功!";
+        const QString done = "S " + kind.name() + "下載成功!";
+        if (leftBehind == 0) return done;
+        return (passed > 0 ? done + "\n另有" : QString("S 有")) +
+               QString(" %1 張銷貨單未下載:其部門代號不是拋轉精靈的部門代號「%2」")
+                   .arg(leftBehind)
+                   .arg(big5::fit(m_department, 2));
     }
 };
 }

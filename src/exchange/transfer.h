@@ -62,7 +62,7 @@ protected:
     virtual std::unique_ptr<Target> target(const DataKind &kind) = 0;
     /// Changes a record on its way; false leaves it behind.
     virtual bool pass(const DataKind &, Record &) { return true; }
-    virtual QString outcome(const DataKind &, int /*leftBehind*/) const { return {}; }
+    virtual QString outcome(const DataKind &, int /*passed*/, int /*leftBehind*/) const { return {}; }
 };
 
 struct Shop;

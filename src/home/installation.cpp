@@ -37,12 +37,12 @@ QString dataFile(Presence &presence, const QDir &folder) {
 }
 }
 
-Installation::Installation(const QString &folder, Messages &messages, std::function<void(bool)> waiting)
+Installation::Installation(const QString &folder, Messages &messages, std::function<void(bool)> waiting,
+                           std::span<const schema::Table> tables)
     : m_folder(made(folder))
     , m_presence(m_folder.filePath("data"))
     , m_settings(m_folder.path())
-    , m_store(dataFile(m_presence, m_folder), schema::tables(),
-              {std::move(waiting), [this] { m_presence.confirm(); }})
+    , m_store(dataFile(m_presence, m_folder), tables, {std::move(waiting), [this] { m_presence.confirm(); }})
     , m_log(m_folder, m_settings, m_session, m_clock)
     , m_devices(realDevices(m_folder))
     , shop{m_folder, m_store, m_settings, m_session, messages, m_clock, m_log, m_devices, m_presence} {

@@ -20,8 +20,9 @@ class Installation {
 
 public:
     /// Makes the folder and what it lacks. Throws std::runtime_error in words for the user.
-    /// For `waiting` see StoreHooks.
-    Installation(const QString &folder, Messages &messages, std::function<void(bool)> waiting = {});
+    /// For `waiting` see StoreHooks. `tables` may add to those of the schema.
+    Installation(const QString &folder, Messages &messages, std::function<void(bool)> waiting = {},
+                 std::span<const schema::Table> tables = schema::tables());
     Installation(const Installation &) = delete;
 
     Shop shop;

@@ -204,9 +204,9 @@ void MaintenanceWindow::work(const std::function<bool(const maintenance::Steps &
 void MaintenanceWindow::maintain() {
     if (typed().startsWith('@')) return runCommand(typed().mid(1));
     const auto run = [this](const maintenance::Steps &steps) {
-        maintenance::run(m_shop, typed(), steps);
-        say("S資料索引完成");
-        return true;
+        const bool done = maintenance::run(m_shop, typed(), steps);
+        say(done ? "S資料索引完成" : "S維護已取消,資料未變更");
+        return done;
     };
     work(run, "W維護未完成:");
 }
@@ -231,7 +231,7 @@ void MaintenanceWindow::upgrade() {
 }
 
 void MaintenanceWindow::loadSamples() {
-    if (!m_shop.messages.ask("Y載入範例將會覆蓋原有資料,無法回覆")) return;
+    if (!m_shop.messages.ask("Y載入範例將會覆蓋原有資料與參數設定,無法回覆")) return;
     m_command->setText("SMP\\");
     upgradeFrom(typed());
 }
@@ -241,9 +241,12 @@ void MaintenanceWindow::upgradeFrom(const QString &source) {
         m_leave->hide();
         m_stop->show();
         const auto repairs = maintenance::upgrade(
-            m_shop, source, [this] { loadSampleWithHistory(m_shop); }, steps);
+            m_shop, source, [this] { fillWithSample(m_shop); }, steps);
         if (repairs) m_progress->setValue(100);
-        say(repairs ? "S資料結構更新完成" : "S更新已取消,資料未變更");
+        say(!repairs                      ? "S更新已取消,資料未變更"
+            : repairs->settings.isEmpty() ? "S資料結構更新完成"
+                                          : "S資料結構更新完成\n原來的參數設定留在 " + repairs->settings +
+                                                ",要取回原來的資料時,請一併複製回來");
         if (repairs && !repairs->list.empty()) showRepairs(desk, *repairs);
         return repairs.has_value();
     };
@@ -276,6 +279,6 @@ void addMaintenanceWindow(WindowTable &windows) {
             requireRight(desk.shop, right);
         MaintenanceWindow window(desk, arguments.empty() || arguments[0].text() != "start");
         window.ask();
-        return std::nullopt;
+        return 1;
     });
 }

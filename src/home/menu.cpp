@@ -13,7 +13,9 @@ using theme::px;
 namespace {
 struct Entry {
     const char *window, *chinese, *english;
-    bool endsProgram = false; ///< the window takes the place of the sign-in
+    /// The window takes the place of the sign-in, and the program ends with it. It gives a value unless it
+    /// was refused.
+    bool endsProgram = false;
 };
 struct Group {
     int column;

@@ -197,6 +197,7 @@ void SignInWindow::openCounter() {
     signIn(*session);
     SecondScreen(m_desk.shop).start();
     m_desk.open("output4");
+    m_shift->setText(m_desk.shop.session.shift); // it may have changed there
 }
 
 void SignInWindow::openBackOffice() {
@@ -209,8 +210,7 @@ void SignInWindow::openBackOffice() {
     }
     signIn(*session);
     if (const auto instead = m_desk.open("funps")) {
-        m_desk.open(instead->text(), {1});
-        emit finished();
+        if (m_desk.open(instead->text(), {1})) emit finished();
     }
 }
 

@@ -35,6 +35,16 @@ bool acceptVersion(const Desk &desk) {
     return true;
 }
 
+/// Without its settings a shop sells without invoices and tax. They are missing after an incomplete restore,
+/// or at a second till to which they weren't copied.
+bool acceptNewSettings(const Shop &shop) {
+    if (shop.folder.exists("sysinit.ovl") || !shop.store.readOne("SELECT id FROM outp LIMIT 1")) return true;
+    return shop.messages.ask("N店裡已有銷貨資料,但找不到參數設定檔 sysinit.ovl。\n"
+                             "以初始設定營業,不會開立發票,也不會計算稅額。\n"
+                             "請先由備份或其他收銀機複製 sysinit.ovl 到 " +
+                             shop.folder.path() + "\n仍要以初始設定繼續嗎?");
+}
+
 /// After a restore without the key file, this says at once what mail, exchange or e-invoices would fail on
 /// later.
 void tellLockedSecrets(const Shop &shop) {
@@ -47,7 +57,7 @@ void tellLockedSecrets(const Shop &shop) {
 bool startShop(const Desk &desk) {
     Shop &shop = desk.shop;
     theme::setGround(formColour(shop.settings));
-    if (consoleWanted(desk)) return false;
+    if (consoleWanted(desk) || !acceptNewSettings(shop)) return false;
     shop.settings.set(Setting::ui_phrase_lookup_mode, '1');
     if (needsFirstAccount(shop.store, shop.settings) && !setUpFirstAccount(desk)) return false;
     if (!acceptVersion(desk)) return false;

@@ -3,6 +3,7 @@
 #include "framework/kinds/import_window.h"
 #include "framework/kinds/record_window.h"
 #include "inventory/goods_choice.h"
+#include "store/rows.h"
 #include "trade/count_file.h"
 #include "trade/purchase_line.h"
 
@@ -20,7 +21,7 @@ LinesSpec countLines() {
                     {text("貨品名稱", "goodname"), 18, lookedUp("goods", "goodname", "goodno")},
                     {lookup("庫     別", "stno", "seekstock", "stock"), 8},
                     {number("目前庫存", "baseqty").quantity(), 8},
-                    {number("實際盤點", "factqty").quantity(), 8},
+                    {.field = number("實際盤點", "factqty").quantity(), .characters = 8, .confirms = true},
                     {number("盤盈(+)/虧(-)", "tradeqty").quantity().readOnly(), 12},
                     {number("成本", "cost").price().when(seesCost), 7},
                     {.field = number("序", "pkno"), .characters = 4, .passed = true}},
@@ -29,6 +30,23 @@ LinesSpec countLines() {
 
 BookStock bookOf(RecordWindow &window) {
     return {window.shop(), window.state() == Editing::Changing ? window.record() : Row()};
+}
+
+/// A field that only the window's lines have. It is on while the counted quantity is the one that the window
+/// proposed: then it follows the book quantity.
+constexpr const char *proposed = "proposed";
+
+void markProposed(Rows &lines) {
+    addFields(lines, {proposed});
+    for (Row &line : lines) line.set(proposed, true);
+}
+
+void forgetProposed(Rows &lines) {
+    for (Row &line : lines) { // they differ in their fields: only some were stored before
+        Rows one{std::move(line)};
+        removeFields(one, {proposed});
+        line = std::move(one.front());
+    }
 }
 
 bool hasGoods(const Row &line) { return !line["goodno"].isBlank(); }
@@ -53,9 +71,14 @@ void fillLine(RecordWindow &window, Row &line, const std::string &column) {
     if (column == "goodno") takeGoods(window.shop(), line);
     // Without a warehouse the book quantity is 0, and all that was counted would be added to the stock.
     if (column == "goodno" && line["stno"].isBlank()) line.set("stno", window.form().value("stno"));
+    if (!line.has(proposed)) { // never filled before, stored or imported
+        const bool isNew = line["pkno"].isBlank() && line["factqty"].isBlank();
+        line = joined(line, {{proposed, isNew}});
+    }
+    if (column == "factqty") line.set(proposed, false);
     if (column == "goodno" || column == "stno") {
         line.set("baseqty", bookOf(window).quantity(line["stno"].text(), line["goodno"].text()));
-        if (line["factqty"].isBlank()) line.set("factqty", line["baseqty"]);
+        if (line[proposed].on()) line.set("factqty", line["baseqty"]);
     }
     compareCount(line);
     if (column == "goodno" || (column == "factqty" && line["cost"].isBlank()))
@@ -72,6 +95,7 @@ void fillFromWarehouse(RecordWindow &window) {
         return;
     Rows lines = bookOf(window).lines(window.form().value("stno").text());
     if (lines.empty()) throw Refusal("W無此資料");
+    markProposed(lines);
     setLines(window, std::move(lines), true);
 }
 
@@ -80,18 +104,24 @@ void pickManyGoods(RecordWindow &window) {
     if (!ticked) return;
     const BookStock book = bookOf(window);
     const QString warehouse = window.form().value("stno").text();
-    Rows lines = window.lines()->lines();
+    Rows lines = window.lines()->lines(), more;
     std::erase_if(lines, std::not_fn(hasGoods));
     for (const Row &goods : *ticked)
-        lines.push_back(book.line(warehouse, goods["goodno"].text(), goods["cost"].number()));
+        more.push_back(book.line(warehouse, goods["goodno"].text(), goods["cost"].number()));
+    markProposed(more);
+    lines.insert(lines.end(), more.begin(), more.end());
     setLines(window, std::move(lines), false);
 }
 
-void tellUnknown(Messages &messages, const QStringList &codes, const char *what) {
-    constexpr int mostNamed = 30;
-    if (codes.isEmpty()) return;
-    messages.msgbox(QString("S 匯入檔內有 %1 個代號查無%2:\n").arg(codes.size()).arg(what) +
-                    codes.mid(0, mostNamed).join("、") + (codes.size() > mostNamed ? "…" : ""));
+/// The first of them, when there are many.
+QString named(const QStringList &some) {
+    constexpr int most = 30;
+    return some.mid(0, most).join("、") + (some.size() > most ? "…" : "");
+}
+
+/// `what` has a place for their number.
+void tellSome(Messages &messages, const QString &what, const QStringList &some) {
+    if (!some.isEmpty()) messages.msgbox(what.arg(some.size()) + ":\n" + named(some));
 }
 
 /// A column that the settings leave out looks like a count of nothing, or of goods that lie nowhere.
@@ -132,15 +162,30 @@ void importCounts(RecordWindow &window) {
     Rows lines = merges ? window.lines()->lines() : Rows();
     mergeCounts(lines, counted->lines);
     setLines(window, std::move(lines), true);
-    tellUnknown(shop.messages, counted->unknown, "貨品");
-    tellUnknown(shop.messages, counted->unknownWarehouses, "庫別");
+    tellSome(shop.messages, "S 匯入檔內有 %1 個代號查無貨品", counted->unknown);
+    tellSome(shop.messages, "S 匯入檔內有 %1 個代號查無庫別", counted->unknownWarehouses);
+    tellSome(shop.messages, "W匯入檔內有 %1 行的數量不是數字,以 0 計算,存檔前請核對", counted->uncounted);
     tellLeftOut(shop);
 }
 
+void noteBeginning(RecordWindow &window) {
+    window.setProperty("countedBefore", QVariant::fromValue(movedByCounts(window.shop().store)));
+}
+
 void startCount(RecordWindow &window, Row &header) {
+    noteBeginning(window);
     const Shop &shop = window.shop();
     header.set("datadate", shop.clock.today());
     header.set("stno", counterWarehouse(shop.store, shop.settings));
+}
+
+/// Two counts that are open at once find the same difference, and the stock would move twice.
+bool mayMoveAgain(RecordWindow &window, Row &) {
+    const QStringList codes = bookOf(window).countedSince(window.property("countedBefore").value<Stocks>(),
+                                                          window.lines()->lines());
+    return codes.isEmpty() ||
+           window.shop().messages.ask(
+               "N另一張盤點單在此期間已調整下列貨品的庫存,存檔會再調整一次,是否繼續?\n" + named(codes));
 }
 
 bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }
@@ -178,9 +223,14 @@ void addCountWindow(WindowTable &windows) {
                  {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}},
             .opened = lockStaff,
             .fresh = startCount,
+            .editing = noteBeginning,
             .lineFilled = fillLine,
-            .inSave = [](RecordWindow &window, const Row &stored, Row &header,
-                         Rows &lines) { bookCount(window.shop(), stored, header, lines); },
+            .beforeSave = mayMoveAgain,
+            .inSave =
+                [](RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
+                    forgetProposed(lines);
+                    bookCount(window.shop(), stored, header, lines);
+                },
             .inDelete = [](RecordWindow &window, const Row &stored) { takeBackCount(window.shop(), stored); },
         });
 }

@@ -1,3 +1,4 @@
+#include "base/dates.h"
 #include "core/format.h"
 #include "core/lookup.h"
 #include "framework/paper/layout_file.h"
@@ -38,25 +39,27 @@ void addHeadOfForm(const Desk &desk, const Row &chosen, ReportData &data) {
     const Row header = recordOrBlank(desk.shop.store, "inp", "tradeno", chosen["ctradeno"]);
     const Row supplier = recordOrBlank(desk.shop.store, "sup", "supno", header["supno"]);
     const Decimal total = header["amount"].number() + header["tax"].number();
-    data.values = joined(data.values, {{"cSupno", header["supno"]},
-                                       {"dTradedate", header["tradedate"]},
-                                       {"cSupname", supplier["supname"]},
-                                       {"cTel", supplier["tel1"]},
-                                       {"cFax", supplier["fax1"]},
-                                       {"cPayment", header["payment"]},
-                                       {"cRecpno", header["recpno"]},
-                                       {"cAddresss", header["addresss"]},
-                                       {"cStno", header["stno"]},
-                                       {"nAmount", header["amount"]},
-                                       {"nTax", header["tax"]},
-                                       {"nTotal", total},
-                                       {"cCapprice", capprice(total)},
-                                       {"cCurtype", header["curtype"]},
-                                       {"cMonthsec", header["monthsec"]},
-                                       {"cSendtype", header["sendtype"]},
-                                       {"cRemark", header["remark"]},
-                                       {"cIIsod", ""},
-                                       {"cIIsos", ""}});
+    data.values =
+        joined(data.values, {{"cSupno", header["supno"]},
+                             {"dTradedate", header["tradedate"]},
+                             {"cSupname", supplier["supname"]},
+                             {"cTel", supplier["tel1"]},
+                             {"cFax", supplier["fax1"]},
+                             {"cPayment", header["payment"]},
+                             {"cRecpno", header["recpno"]},
+                             {"cAddresss", header["addresss"]},
+                             {"cStno", header["stno"]},
+                             {"nAmount", header["amount"]},
+                             {"nTax", header["tax"]},
+                             {"nTotal", total},
+                             {"cCapprice", capprice(total)},
+                             {"cCurtype", header["curtype"]},
+                             {"cMonthsec", header["monthsec"]},
+                             {"cMonth", monthText(desk.shop.settings, monthOf(header["monthsec"].text()))},
+                             {"cSendtype", header["sendtype"]},
+                             {"cRemark", header["remark"]},
+                             {"cIIsod", ""},
+                             {"cIIsos", ""}});
 }
 
 ReportSpec purchaseForm() {
@@ -169,6 +172,7 @@ void stateSupplier(const Desk &desk, const Row &chosen, const Row &subject, Repo
     data.rows = std::move(statement.rows);
     data.values =
         joined(data.values, {{"cPmark", desk.shop.settings.raw(Setting::rpt_supplier_statement_mark)},
+                             {"lcMonth", monthText(desk.shop.settings, chosenMonth(chosen))},
                              {"lcSupno", subject["supno"]},
                              {"lcSupname", supplier["supname"]},
                              {"lcTel", supplier["tel1"]},

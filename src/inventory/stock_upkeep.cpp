@@ -108,6 +108,6 @@ void addStockUpkeep(WindowTable &windows) {
     windows.add("clstran", [](const Desk &desk, const Values &) -> std::optional<Value> {
         CarryForwardWindow window(desk);
         window.ask(window.form);
-        return std::nullopt;
+        return 1;
     });
 }

@@ -1,7 +1,9 @@
+#include "base/dates.h"
 #include "core/attempt.h"
 #include "framework/printing/report_window.h"
 #include "framework/widgets/progress.h"
 #include "trade/blank_numbers.h"
+#include "trade/new_sale.h"
 
 namespace {
 Rows ranges(const Desk &desk, const Row &chosen, const Going &going) {
@@ -22,18 +24,25 @@ Rows ranges(const Desk &desk, const Row &chosen, const Going &going) {
 void writeFile(const Desk &desk, const Row &chosen) {
     Shop &shop = desk.shop;
     const QString month = chosen["monthno"].text().trimmed();
+    const QDate end = monthOf(month).addMonths(1).addDays(-1);
+    if (presentBusinessDay(shop) <= end &&
+        !shop.messages.ask("N" + month + " 這一期還沒有結束,之後仍會開出發票。\n是否現在就轉檔?"))
+        return;
     std::optional<BlankNumbers> blank;
     withProgress(desk.parent, "空白發票(" + month + ")轉檔中....", [&](const Going &going) {
         blank = findBlankNumbers(shop.store, month, going);
         return blank.has_value();
     });
     if (!blank) return;
-    const QString doubt = "N其中 %1 個號碼在發票的目前號碼之內,卻查無單據。\n"
-                          "若單據已被刪除或清除,這些號碼其實已經開出,不可申報為空白。\n是否仍要轉檔?";
-    if (blank->passed > 0 && !shop.messages.ask(doubt.arg(blank->passed))) return;
-    if (attempt(
-            shop, [&] { exportBlankNumbers(shop, *blank); }, "S 轉檔失敗!"))
-        shop.messages.msgbox("S 轉檔完成!");
+    const QString doubt = "Z其中 %1 個號碼在發票的目前號碼之內,卻查無單據。\n"
+                          "若單據已被刪除、清除或因還原備份而遺失,這些號碼其實已經開出,不可申報為空白。\n"
+                          "是否略過這些號碼?選「否」則一併申報為空白。";
+    const Answer leaveOut = blank->passed > 0 ? shop.messages.msgbox(doubt.arg(blank->passed)) : Answer::No;
+    if (leaveOut != Answer::Yes && leaveOut != Answer::No) return;
+    const auto write = [&] {
+        exportBlankNumbers(shop, leaveOut == Answer::Yes ? blank->withoutPassed() : *blank);
+    };
+    if (attempt(shop, write, "S 轉檔失敗!")) shop.messages.msgbox("S 轉檔完成!");
 }
 
 Value thisPeriod(const Shop &shop) {

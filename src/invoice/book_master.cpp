@@ -1,3 +1,4 @@
+#include "core/accounts.h"
 #include "framework/forms/field_extras.h"
 #include "framework/kinds/help_buttons.h"
 #include "framework/kinds/query_dialog.h"
@@ -37,6 +38,8 @@ void beginWithMonths(RecordWindow &window) {
 }
 
 void checkBook(RecordWindow &window, const Row &before, Row &after, Rows &) {
+    if (!before || (after["init3"] != before["init3"] && after["final3"] != before["final3"]))
+        InvoiceBooks::checkTypedEnds(after["init3"].text(), after["final3"].text());
     InvoiceBooks books(window.shop());
     before ? books.correct(before, after) : books.admit(after);
 }
@@ -56,6 +59,7 @@ void fetch(RecordWindow &window) {
 }
 
 void importTracks(RecordWindow &window) {
+    requireRight(window.shop(), Session::New);
     if (!window.desk().open("getrecpseq2")) return;
     window.refresh();
     window.press("topbtn");

@@ -34,6 +34,12 @@ bool buyBook(const Desk &desk) {
         new Form(dialog.desk, {text("字軌", "track").width(2).span(3), text("發票", "first").width(8).span(5),
                                text("~", "last").width(8).span(4)}));
     form->setState(Editing::Changing);
+    const InvoicePeriod period = InvoiceBooks(desk.shop).now();
+    QLabel *months = label("這一本用於 " + InvoicePeriod::month(period.first) + " ~ " +
+                               InvoicePeriod::month(period.last) + " 的發票",
+                           "caption");
+    months->setObjectName("months");
+    dialog.add(months);
     dialog.add(makeKeys());
 
     if (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_upload_channel))
@@ -43,7 +49,7 @@ bool buyBook(const Desk &desk) {
                       attempt(desk.shop, [&] {
                           const InvoiceNumbers numbers =
                               fetchNumbers(desk.shop.devices, settings.text(Setting::einv_platform_url),
-                                           InvoicePeriod::of(desk.shop.clock.today()));
+                                           InvoiceBooks(desk.shop).now());
                           form->setValue("track", numbers.track);
                           form->setValue("first", numbers.first);
                           form->setValue("last", numbers.last);
@@ -54,8 +60,10 @@ bool buyBook(const Desk &desk) {
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] {
         attempt(desk.shop, [&] {
-            const QString key = InvoiceBooks(desk.shop).buy(
-                {form->value("track").text(), form->value("first").text(), form->value("last").text()});
+            const InvoiceNumbers typed{form->value("track").text(), form->value("first").text(),
+                                       form->value("last").text()};
+            InvoiceBooks::checkTypedEnds(typed.first, typed.last);
+            const QString key = InvoiceBooks(desk.shop).buy(typed);
             desk.shop.messages.msgbox("S新增購買發票序號:" + key);
             dialog.accept();
         });

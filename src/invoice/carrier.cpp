@@ -8,7 +8,8 @@
 using namespace field;
 
 namespace {
-void checkEntry(Store &store, const QString &carrier, const QString &code, bool donated) {
+void checkEntry(Store &store, const QString &carrier, const QString &code, bool donated,
+                const QString &businessNumber) {
     static const QRegularExpression donationCode("^[0-9]{1,7}$");
     if (!carrier.isEmpty() && !isCarrier(carrier)) throw Refusal("S 載具格式錯誤、請確認!");
     if (code.isEmpty()) {
@@ -16,6 +17,7 @@ void checkEntry(Store &store, const QString &carrier, const QString &code, bool 
         return;
     }
     if (!donated) throw Refusal("S 輸入愛心碼請勾選捐贈!");
+    if (!businessNumber.isEmpty()) throw Refusal("S 有買方統編的發票不可捐贈!");
     if (!donationCode.match(code).hasMatch()) throw Refusal("S 愛心碼格式錯誤、請確認!");
     if (!store.find("lovecode", "loveid", code)) throw Refusal("S 愛心碼錯誤、請確認是否輸入正確!");
 }
@@ -39,7 +41,7 @@ std::optional<Value> enterCarrier(const Desk &desk, const Values &) {
         const QString carrier = form->value("carryid").text().trimmed(),
                       code = form->value("loveid").text().trimmed();
         const bool donated = form->value("donamark").on();
-        checkEntry(desk.shop.store, carrier, code, donated);
+        checkEntry(desk.shop.store, carrier, code, donated, sale["idno"].text().trimmed());
         sale.change([&] {
             sale.set("carryid", carrier);
             sale.set("loveid", code);

@@ -26,18 +26,15 @@ Rows invoices(const Desk &desk, const Row &chosen, const Going &going) {
         row.take(sale);
         row.set("outmark", 0);
         if (!isTwoPart(sale) || !shop.settings.on(Setting::tax_included_show_tax)) continue;
-        const Decimal total = sale["tamount"].number();
-        const Decimal net = withoutTax(total, sale["taxrate"].number(), 0);
-        row.set("amount", net);
-        row.set("tax", (total - net).rounded(0));
+        const Decimal tax = containedTax(taxableOf(sale), sale["taxrate"].number(), 0).rounded(0);
+        row.set("amount", sale["tamount"].number() - tax);
+        row.set("tax", tax);
     }
     return rows;
 }
 
 void nameState(const Desk &, const Row &chosen, ReportData &data) {
-    const QString state = listsVoided(chosen) ? "作廢發票" : "交易發票";
-    data.values = joined(data.values, {{"cstate", state}});
-    data.criteria += "  " + state;
+    data.values = joined(data.values, {{"cstate", listsVoided(chosen) ? "作廢發票" : "交易發票"}});
 }
 
 Row firstCompany(Store &store) {
@@ -48,9 +45,10 @@ Row firstCompany(Store &store) {
 
 /// The 31 days of one track at one till.
 Rows emptyPage(const QString &track, const QString &till) {
-    Row day = blankRow({"dayno",     "brecpno",    "erecpno",  "cashpay",  "cpay",    "moneypay", "crdno",
-                        "badrem",    "taxtype",    "rtradeno", "remark",   "tamount", "machno",   "badrec",
-                        "taxamount", "taxamount0", "ramount1", "ramount2", "tax2",    "badlist"});
+    Row day =
+        blankRow({"dayno",     "brecpno",    "erecpno",  "cashpay",  "cpay",    "moneypay", "crdno",
+                  "badrem",    "taxtype",    "rtradeno", "remark",   "tamount", "machno",   "badrec",
+                  "taxamount", "taxamount0", "ramount1", "ramount2", "tax2",    "badlist",  "bookpage"});
     for (const char *sum : {"cashpay", "cpay", "moneypay", "tamount", "taxamount", "taxamount0", "ramount1",
                             "ramount2", "tax2"})
         day.set(sum, Decimal());
@@ -68,15 +66,26 @@ struct Day {
     QStringList voided;
     Decimal total, taxable, tax;
 
-    void add(const Row &sale, const SaleRules &rules) {
+    void add(const Row &sale, int decimals) {
         const QStringList numbers = invoiceNumbersOf(sale);
         first = first.isEmpty() ? numbers.first() : qMin(first, numbers.first());
         last = qMax(last, numbers.last());
         if (sale["outmark"].on()) return voided.append(numbers);
         sold = true;
         total += sale["tamount"].number();
-        taxable += sale["taxamount"].number();
-        tax += taxOfLine(sale["taxamount"].number(), TaxKind::Included, sale["taxrate"].number(), rules);
+        taxable += taxableOf(sale);
+        tax += containedTax(taxableOf(sale), sale["taxrate"].number(), decimals);
+    }
+
+    void add(const Day &other) {
+        if (other.first.isEmpty()) return;
+        first = first.isEmpty() ? other.first : qMin(first, other.first);
+        last = qMax(last, other.last);
+        sold |= other.sold;
+        voided += other.voided;
+        total += other.total;
+        taxable += other.taxable;
+        tax += other.tax;
     }
 
     void writeInto(Row &row) const {
@@ -91,6 +100,37 @@ struct Day {
     }
 };
 
+using Month = std::array<Day, 31>;
+
+/// Whether numbers that nobody used lie between what the books issued on one day.
+bool leavesGaps(const std::map<QString, Month> &books) {
+    for (size_t at = 0; at < Month().size(); ++at) {
+        std::map<QString, QString> ranges; // the last number of each by its first
+        for (const auto &[book, month] : books)
+            if (!month[at].first.isEmpty()) ranges[month[at].first] = month[at].last;
+        QString before;
+        for (const auto &[first, last] : ranges) {
+            if (!before.isEmpty() && first.mid(2).toLongLong() != before.mid(2).toLongLong() + 1) return true;
+            before = last;
+        }
+    }
+    return false;
+}
+
+/// A page shows one range of numbers for each day, so books with such gaps have pages of their own.
+std::vector<Month> pagesOf(const std::map<QString, Month> &books) {
+    std::vector<Month> pages;
+    const bool apart = leavesGaps(books);
+    for (const auto &[book, month] : books) {
+        if (apart || pages.empty()) {
+            pages.push_back(month);
+            continue;
+        }
+        for (size_t at = 0; at < month.size(); ++at) pages.front()[at].add(month[at]);
+    }
+    return pages;
+}
+
 Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
     const Shop &shop = desk.shop;
     const int year = int(chosen["cyear"].integer());
@@ -98,31 +138,42 @@ Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
     if (year <= 0 || !first.isValid()) throw Refusal("S 輸入查詢月份不正確,請檢查");
     firstCompany(shop.store);
 
-    std::map<std::pair<QString, QString>, std::array<Day, 31>> pages; // by track and till
-    const SaleRules rules = SaleRules::from(shop.settings);
+    const Rows books = shop.store.read("SELECT * FROM recpseq WHERE ? IN (brecpmoth, erecpmoth)",
+                                       {InvoicePeriod::month(first)});
+    const auto bookOf = [&](const Row &sale) {
+        const auto book =
+            std::ranges::find_if(books, [&](const Row &each) { return isFromBook(sale, each); });
+        return book == books.end() ? QString() : (*book)["tradeno"].text();
+    };
+    const int decimals = shop.settings.number(Setting::sys_amount_decimals);
+    std::map<std::pair<QString, QString>, std::map<QString, Month>> sold; // by track and till, then by book
+    std::map<QString, std::array<QStringList, 31>> voided;                // by till, of every track
     for (const Row &sale :
          salesWithInvoice(shop.store, first, first.addMonths(1).addDays(-1), InvoiceState::Any, going))
         if (isTwoPart(sale))
-            pages[{sale["recpno"].text().left(2), sale["machno"].text()}]
-                 [size_t(sale["tradedate"].date().day() - 1)]
-                     .add(sale, rules);
-    if (pages.empty() && going(1)) throw Refusal("S 查無資料");
+            sold[{sale["recpno"].text().left(2), sale["machno"].text()}][bookOf(sale)]
+                [size_t(sale["tradedate"].date().day() - 1)]
+                    .add(sale, decimals);
+    if (sold.empty() && going(1)) throw Refusal("S 查無資料");
+    for (const auto &[page, months] : sold)
+        for (const auto &[book, month] : months)
+            for (size_t at = 0; at < month.size(); ++at) voided[page.second][at] += month[at].voided;
 
     Rows rows;
-    for (const auto &[page, days] : pages) {
-        Rows lines = emptyPage(page.first, page.second);
-        for (size_t at = 0; at < days.size(); ++at) {
-            days[at].writeInto(lines[at]);
-            if (days[at].voided.isEmpty()) continue;
-            QStringList voided; // at this till, of every track
-            for (const auto &[other, otherDays] : pages)
-                if (other.second == page.second) voided += otherDays[at].voided;
-            lines[at].set("badrec", voided.join(u','));
-            // With blanks, so that the text can wrap between the numbers.
-            lines[at].set("badlist", voided.join(", "));
+    for (const auto &[page, months] : sold)
+        for (int bookPage = 0; const Month &days : pagesOf(months)) {
+            Rows lines = emptyPage(page.first, page.second);
+            for (Row &line : lines) line.set("bookpage", bookPage);
+            ++bookPage;
+            for (size_t at = 0; at < days.size(); ++at) {
+                days[at].writeInto(lines[at]);
+                if (days[at].voided.isEmpty()) continue;
+                lines[at].set("badrec", voided[page.second][at].join(u','));
+                // With blanks, so that the text can wrap between the numbers.
+                lines[at].set("badlist", voided[page.second][at].join(", "));
+            }
+            rows.insert(rows.end(), lines.begin(), lines.end());
         }
-        rows.insert(rows.end(), lines.begin(), lines.end());
-    }
     return rows;
 }
 

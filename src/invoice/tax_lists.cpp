@@ -64,7 +64,7 @@ void importTracks(const ImportRun &run) {
 }
 
 void importDonationCodes(const ImportRun &run) {
-    static const QRegularExpression code("^[0-9]+$");
+    static const QRegularExpression code("^[0-9]+$"), businessNumber("^[0-9]{8}$");
     Store &store = run.desk.shop.store;
     Rows charities;
     run.read(listFormat, [&](const FileLine &line) {
@@ -74,8 +74,12 @@ void importDonationCodes(const ImportRun &run) {
                              {"vat", cell(line, 4)},
                              {"cityname", cell(line, 5)}});
     });
-    if (std::ranges::none_of(charities,
-                             [](const Row &row) { return code.match(row["loveid"].text()).hasMatch(); }))
+    // Other lists have numbers in these columns too, but not in most of their lines.
+    const auto isCharity = [](const Row &row) {
+        return code.match(row["loveid"].text()).hasMatch() &&
+               businessNumber.match(row["vat"].text()).hasMatch();
+    };
+    if (std::ranges::count_if(charities, isCharity) * 2 <= std::ssize(charities))
         throw Refusal("S 檔案內沒有愛心碼,資料未匯入");
     store.write([&] {
         store.execute("DELETE FROM lovecode");

@@ -26,15 +26,15 @@ std::vector<LineColumn> columns() {
     return {{check("選取", "selmk"), 4},
             shown(date("發票日期", "tradedate"), 9),
             shown(text("客戶統編", "idno"), 9),
-            shown(text("班別", "schno"), 5),
-            shown(text("帳單編號", "tradeno"), 11),
-            shown(text("發票號碼", "recpno"), 12),
-            shown(number("外加稅金", "tax").amount(), 8),
-            shown(number("未稅金額", "amount").amount(), 9),
-            shown(number("發票金額", "tamount").amount(), 9),
-            shown(check("已轉檔", "done"), 6),
-            shown(check("已列", "prtmark"), 4),
-            shown(text("未轉檔原因", "problem"), 20)};
+            shown(text("班別", "schno"), 4),
+            shown(text("帳單編號", "tradeno"), 10),
+            shown(text("發票號碼", "recpno"), 11),
+            shown(number("外加稅金", "tax").amount(), 6),
+            shown(number("未稅金額", "amount").amount(), 7),
+            shown(number("發票金額", "tamount").amount(), 7),
+            shown(check("已轉檔", "done"), 4),
+            shown(check("已列", "prtmark"), 3),
+            shown(text("未轉檔原因", "problem"), 17)};
 }
 
 /// Lists the invoices of some days and writes the messages of those that are ticked.
@@ -91,6 +91,29 @@ private:
         m_grid->setLines(std::move(sales));
     }
 
+    /// Preprinted forms and rolls take a number for each page, and the file tells the last one only.
+    static void noteOtherPages(Row &sale, QStringList &refused) {
+        QStringList pages = invoiceNumbersOf(sale);
+        pages.removeLast();
+        if (pages.isEmpty()) return;
+        sale.set("problem", pages.join(u',') + " 沒有檔案");
+        for (const QString &page : pages)
+            refused << page + "  與 " + sale["recpno"].text() + " 同一筆銷貨,沒有檔案,請另行申報";
+    }
+
+    /// Asks once whether files that were written before are written again. Without them, the other ones are.
+    void untickDone(Rows &sales) const {
+        const auto again = [](const Row &sale) { return sale["selmk"].on() && sale["done"].on(); };
+        const auto count = std::ranges::count_if(sales, again);
+        if (count == 0 ||
+            desk.shop.messages.ask(
+                QString("N勾選的發票中有 %1 張已經轉檔過,是否重新轉檔?\n選「否」則只轉其餘的發票。")
+                    .arg(count)))
+            return;
+        for (Row &sale : sales)
+            if (again(sale)) sale.set("selmk", 0);
+    }
+
     /// A sale that is refused is passed over. A folder that can't be written ends the run.
     bool writeTicked(Rows &sales, QStringList &refused, const Going &going) const {
         const QString status = m_message == InvoiceMessage::Issue ? "C交易發票(%1)轉檔C0401中...."
@@ -104,6 +127,7 @@ private:
                 recptranxml(desk.shop, sale["tradeno"].text(), m_message);
                 sale.set("done", 1);
                 sale.set("problem", "");
+                noteOtherPages(sale, refused);
             } catch (const Refusal &refusal) {
                 sale.set("problem", inWords(refusal));
                 refused << sale["recpno"].text() + "  " + inWords(refusal);
@@ -115,6 +139,7 @@ private:
     void transfer() {
         constexpr int named = 8; // refused sales that the message names; the list has them all
         Rows sales = m_grid->lines();
+        untickDone(sales);
         QStringList refused;
         const auto write = [&](const Going &going) { return writeTicked(sales, refused, going); };
         attempt(

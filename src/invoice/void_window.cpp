@@ -5,6 +5,8 @@
 #include "framework/widgets/theme.h"
 #include "trade/invoice_plan.h"
 #include "trade/invoice_use.h"
+#include "trade/new_sale.h"
+#include "trade/refund.h"
 #include "trade/void.h"
 #include <QPushButton>
 #include <QTableView>
@@ -15,10 +17,10 @@ namespace {
 QTime timeIn(const Row &note) { return QTime::fromString(note["btime"].text().trimmed(), "H:mm"); }
 
 /// Asks when and why an e-invoice is voided. Nothing when that is cancelled or left incomplete.
-std::optional<VoidNote> askNote(const Desk &desk) {
+std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     Dialog dialog(desk, "badrecprem", "備註");
     const QString now = desk.shop.clock.now().toString("HH:mm");
-    const std::vector fields{date("作廢日期", "brecpdate").today(),
+    const std::vector fields{date("作廢日期", "brecpdate").startingWith(dayOfVoid(desk.shop.clock, sale)),
                              text("作廢時間", "btime").startingWith(now),
                              text("作廢原因", "badrem").phrases().span(12)};
     auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));
@@ -27,6 +29,11 @@ std::optional<VoidNote> askNote(const Desk &desk) {
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] {
         if (!form->check()) return;
+        const QDate day = form->value("brecpdate").date();
+        if (day.isValid() && !attempt(desk.shop, [&] { checkDayOfVoid(sale, day); })) {
+            form->focusOn("brecpdate");
+            return;
+        }
         if (form->value("btime").isBlank() || timeIn(form->values()).isValid()) return dialog.accept();
         desk.shop.messages.msgbox("S 作廢時間有誤,請輸入如 " + now);
         form->focusOn("btime");
@@ -44,8 +51,8 @@ std::optional<VoidNote> askNote(const Desk &desk) {
 class VoidWindow : public Dialog {
 public:
     explicit VoidWindow(const Desk &opener) : Dialog(opener, "badrecp", "發票作廢處理") {
-        form = add(new Form(
-            desk, {date("交易日期", "tradedate").today(), text("單據單號", "tradeno").width(10).readOnly()}));
+        form = add(new Form(desk, {date("交易日期", "tradedate").starting(presentBusinessDay),
+                                   text("單據單號", "tradeno").width(10).readOnly()}));
         form->setState(Editing::Changing);
         m_sales = new RowList(desk.shop,
                               {{"銷貨單號", "tradeno", 14},
@@ -88,15 +95,19 @@ private:
             shop.messages.msgbox("S未選擇銷貨單據!");
             return;
         }
-        const bool eInvoice = printsProofs(shop.settings);
-        const std::optional<VoidNote> note = eInvoice ? askNote(desk) : VoidNote();
+        const Row sale = shop.store.find("outp", "tradeno", number);
+        const std::optional<VoidNote> note =
+            sale && printsProofs(shop.settings) ? askNote(desk, sale) : VoidNote();
         if (!note) {
             shop.messages.msgbox("S 列印電子發票須註明作廢原因!");
             return;
         }
+        Row voided;
         if (attempt(
-                shop, [&] { voidSale(shop, number, *note); }, "S作廢不成功,請重存!"))
-            shop.messages.msgbox("S作廢成功!");
+                shop, [&] { voided = voidSale(shop, number, *note); }, "S作廢不成功,請重存!")) {
+            const QString refund = refundText(shop.settings, {refundOf(voided)});
+            shop.messages.msgbox(refund.isEmpty() ? "S作廢成功!" : "S作廢成功!\n本次退還:" + refund);
+        }
         list();
     }
 

@@ -113,12 +113,13 @@ void copyGoods(RecordWindow &window) {
     const Row other = code && !code->isBlank() ? window.shop().store.find("goods", "goodno", *code) : Row();
     if (!other) return;
     for (const char *name :
-         {"datadate", "goodname", "spec", "gbarcode", "kindno", "unit", "gw", "cost", "scost", "listprice",
-          "listprice1", "listprice2", "listprice3", "listprice4", "listprice5", "discrate", "stax"})
+         {"datadate", "goodname", "spec", "kindno", "unit", "gw", "cost", "scost", "listprice", "listprice1",
+          "listprice2", "listprice3", "listprice4", "listprice5", "discrate", "stax"})
         goods.set(name, other[name]);
     for (const char *mark : {"stopmark", "weightmk", "notaxmk", "zmark", "staxmk", "shmark"})
         if (other[mark].on()) goods.set(mark, 1);
     window.setDraft(goods);
+    window.form().type("gbarcode", other["gbarcode"].text()); // as if typed, so that its warning comes
 }
 
 void editPromotion(RecordWindow &window) {

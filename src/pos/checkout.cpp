@@ -41,8 +41,9 @@ QString invoiceFolder(const Settings &settings, const StoredSale &stored) {
     return filed ? QDir(printer.mid(5)).dirName() : QString();
 }
 
-/// What follows a stored sale. Nothing that fails here may leave it on the screen: it would be paid twice.
-void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
+/// What follows a stored sale. Nothing that fails here may leave it on the screen: it would be paid twice. A
+/// `drawer` that didn't open is told after the papers, which would wait for the answer.
+void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted, DeviceResult drawer) {
     const QString number = stored.header["tradeno"].text();
     const auto log = [&](const QString &action) { shop.log.insert(screen, number, "savebtn", action); };
     const QString change = "\n\n找零 " + amountText(shop.settings, stored.header["retcash"].number());
@@ -64,7 +65,8 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted) {
     attempt(shop, print, "W交易已存檔,但無法列印:");
     if (shop.settings.on(Setting::drawer_open_on_receipt) &&
         mayUse(shop.session, shop.messages, Guarded::Drawer))
-        tellProblem(shop.messages, openDrawer(shop, DrawerFor::Button));
+        drawer = openDrawer(shop, DrawerFor::Sale);
+    tellProblem(shop.messages, drawer);
 }
 }
 
@@ -97,7 +99,8 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     display.due(sale.total());
 
     PaymentWindow payment(desk, sale, display, charge, prints);
-    if (choices.quickCash) QTimer::singleShot(0, &payment, &PaymentWindow::payCash);
+    // Not at once: other events may be looked at before the window shows.
+    if (choices.quickCash) QTimer::singleShot(1, &payment, &PaymentWindow::payCash);
     const bool paid = payment.exec() == QDialog::Accepted;
     log("付款結束");
     log("付款開錢櫃");
@@ -116,7 +119,7 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     stampPayment(shop, sale);
     log("結帳跨夜mark" + shop.settings.text(Setting::shift_overnight_rule));
     log("開錢櫃_開始");
-    const DeviceResult drawer = openDrawer(shop, DrawerFor::Payment);
+    const DeviceResult drawer = openDrawer(shop, DrawerFor::Sale);
     log("開錢櫃_結束");
     if (!prints) log("關掉結帳畫面進入存檔");
 
@@ -125,9 +128,8 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
             shop, [&] { stored = saveSale(shop, sale, prints, pointsScript(shop)); }, "S存檔不成功,請重存!"))
         return std::nullopt;
     backToOwnKind.dismiss();
-    tellProblem(shop.messages, drawer);
     for (const QString &warning : stored->warnings) shop.messages.msgbox(warning);
-    handOver(shop, *stored, prints);
+    handOver(shop, *stored, prints, drawer);
 
     const QStringList &invoices = stored->invoiceNumbers;
     const Checkout done{sale.total(), sale.tendered(), sale["retcash"].number(),

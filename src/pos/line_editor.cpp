@@ -36,6 +36,7 @@ LineEditor::LineEditor(const Desk &desk, Sale &sale, int line, bool calculates)
     m_price = addField("Stextbox1", m_line.price().text(rules.priceDecimals));
     m_remark = addField("Stextbox7", m_line.remark());
     m_remark->setMaxLength(40);
+    m_remark->setInputMethodHints({}); // it may be Chinese
     grid->addWidget(label("數量", "caption"), 1, 0);
     grid->addWidget(m_quantity, 1, 1);
     grid->addWidget(label("單價", "caption"), 1, 2);
@@ -150,7 +151,7 @@ protected:
         const auto *scan = static_cast<ScanEvent *>(event);
         event->accept();
         scan->takeBack();
-        if (!m_editor->apply()) return;
+        if (!m_editor->apply()) return tellMissedScan(this, scan->code);
         scanned = scan->code;
         accept();
     }

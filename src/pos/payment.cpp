@@ -26,9 +26,8 @@ using namespace theme;
 /// One way to pay: its key, its field and the switch that takes it away.
 struct PaymentWindow::TenderRow {
     Tender tender;
-    const char *button, *field, *caption, *key;
+    const char *button, *field, *key;
     Setting off;
-    int other = 0; ///< which of the other tenders; the shop may have named it
 };
 
 namespace {
@@ -114,15 +113,15 @@ QWidget *PaymentWindow::makeAmounts() {
 
 QWidget *PaymentWindow::makeTenders() {
     static const TenderRow rows[] = {
-        {Tender::Cash, "Scmdbtn16", "Getkey4", "收現金額", "F4", S::pos_pay_off_cash},
-        {Tender::Card, "Scmdbtn5", "Getkey8", "刷卡金額", "F7", S::pos_pay_off_card},
-        {Tender::Voucher, "Scmdbtn1", "Getkey9", "禮券金額", "F5", S::pos_pay_off_voucher},
-        {Tender::PrepaidCard, "Scmdbtn4", "Getkey10", "預付卡額", "F6", S::pos_pay_off_prepaid_card},
-        {Tender::Account, "Scmdbtn14", "Getkey11", "簽帳金額", "Alt+4", S::pos_pay_off_charge},
-        {Tender::Discount, "Scmdbtn10", "Getkey14", "現金折讓", "F9", S::pos_pay_off_allowance},
-        {Tender::Other1, "Scmdbtn9", "Getkey12", "其它1", "F11", S::pos_pay_off_other1, 1},
-        {Tender::Other2, "Scmdbtn2", "Getkey15", "其它2", "F12", S::pos_pay_off_other2, 2},
-        {Tender::Other3, "Scmdbtn3", "Getkey1", "其它3", "F8", S::pos_pay_off_other3, 3},
+        {Tender::Cash, "Scmdbtn16", "Getkey4", "F4", S::pos_pay_off_cash},
+        {Tender::Card, "Scmdbtn5", "Getkey8", "F7", S::pos_pay_off_card},
+        {Tender::Voucher, "Scmdbtn1", "Getkey9", "F5", S::pos_pay_off_voucher},
+        {Tender::PrepaidCard, "Scmdbtn4", "Getkey10", "F6", S::pos_pay_off_prepaid_card},
+        {Tender::Account, "Scmdbtn14", "Getkey11", "Alt+4", S::pos_pay_off_charge},
+        {Tender::Discount, "Scmdbtn10", "Getkey14", "F9", S::pos_pay_off_allowance},
+        {Tender::Other1, "Scmdbtn9", "Getkey12", "F11", S::pos_pay_off_other1},
+        {Tender::Other2, "Scmdbtn2", "Getkey15", "F12", S::pos_pay_off_other2},
+        {Tender::Other3, "Scmdbtn3", "Getkey1", "F8", S::pos_pay_off_other3},
     };
     const Settings &settings = m_desk.shop.settings;
     auto *block = panel();
@@ -133,12 +132,6 @@ QWidget *PaymentWindow::makeTenders() {
     const QRegularExpression typed(decimals > 0 ? QString("\\d*(\\.\\d{0,%1})?").arg(decimals) : "\\d*");
     int line = 0;
     for (const TenderRow &row : rows) {
-        QString caption = QString::fromUtf8(row.caption);
-        if (row.other && !ownTenderName(settings, row.other).isEmpty())
-            caption = ownTenderName(settings, row.other);
-        if (row.tender == Tender::Other2 && settings.on(S::pre_enabled)) caption = "沖銷預收";
-        if (row.tender == Tender::Other3 && settings.on(S::pts_enabled)) caption = "點數折讓";
-
         auto *field =
             new QLineEdit(m_sale.tender(row.tender).isZero() ? QString() : m_sale.tender(row.tender).text());
         field->setObjectName(row.field);
@@ -158,17 +151,18 @@ QWidget *PaymentWindow::makeTenders() {
         });
         const bool keyTaken = row.tender == Tender::Other1 && settings.on(S::pos_f11_carrier);
         const bool points = row.tender == Tender::Other3 && settings.on(S::pts_enabled);
-        Key *key = makeKey(row.button, caption, keyTaken ? "" : row.key, Key::Plain, [=, this] {
-            if (points) return redeemPoints(field);
-            field->setFocus();
-            field->selectAll();
-        });
+        Key *key = makeKey(row.button, tenderName(settings, row.tender), keyTaken ? "" : row.key, Key::Plain,
+                           [=, this] {
+                               if (points) return redeemPoints(field);
+                               field->setFocus();
+                               field->selectAll();
+                           });
         key->setFixedWidth(px(150));
         grid->addWidget(key, line, 0);
         grid->addWidget(field, line, 1);
-        const bool switched = settings.on(S::pos_pay_off_enabled), off = isSwitchedOff(settings, row.off);
+        const bool off = isSwitchedOff(settings, row.off);
         key->setEnabled(!off);
-        field->setEnabled(switched ? !off : !points || settings.on(S::pts_redeem_locked));
+        field->setEnabled(!off && (!points || settings.on(S::pts_redeem_locked)));
         m_fields.emplace_back(row.tender, field);
         ++line;
     }
@@ -287,6 +281,8 @@ void PaymentWindow::log(const char *control, const QString &action, const QStrin
 void PaymentWindow::take(Tender tender, const QString &typed) {
     const Decimal amount = Decimal::from(typed);
     m_sale.setTender(tender, amount < Decimal(0) ? Decimal(0) : amount);
+    // Points come back with their money.
+    if (tender == Tender::Other3 && amount.isZero()) m_sale.set("usepoint", Decimal());
     count();
 }
 
@@ -333,7 +329,7 @@ void PaymentWindow::customEvent(QEvent *event) {
 void PaymentWindow::clear() {
     for (const auto &[tender, field] : m_fields) field->clear();
     m_cardNumber->clear();
-    m_sale.set("usepoint", Decimal()); // the points come back with their money
+    m_sale.set("usepoint", Decimal());
 }
 
 /// The customer pays with points. Their window tells what they are worth.
@@ -350,12 +346,11 @@ void PaymentWindow::enterCarrier() { m_desk.with(m_sale).open("loveadd"); }
 
 QString PaymentWindow::problem() const {
     if (m_sale.tendered() >= 100'000'000) return "S 數量或金額太大,請重新輸入";
-    if (m_sale.tender(Tender::Discount) > std::max(Decimal(), m_sale.total()))
-        return "S 現金折讓不可大於應收總計";
     if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";
+    if (const auto refused = paymentRefusal(m_desk.shop, m_sale.header())) return *refused;
     if (m_printsInvoice != m_printedAtFirst)
         if (const auto refused = checkoutRefusal(m_desk.shop, m_sale, m_printsInvoice)) return *refused;
-    return offsetRefusal(m_desk.shop, m_sale.header()).value_or(QString());
+    return {};
 }
 
 void PaymentWindow::confirm() {

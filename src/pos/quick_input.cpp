@@ -42,7 +42,10 @@ bool QuickInput::takePrice() {
         price = typedNumber(m_price->text(), m_shop.settings.number(Setting::sys_price_decimals));
         if (price < 0) throw Refusal("S 單價不可小於0");
     });
-    if (!isPrice) return focusFirst(), false;
+    if (!isPrice) {
+        focusFirst();
+        return false;
+    }
     m_price->clear();
     emit priced(price);
     return true;

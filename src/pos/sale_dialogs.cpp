@@ -73,6 +73,8 @@ std::optional<Value> enterCombination(const Desk &desk, const Values &arguments)
     form->setValue("goodno", arguments.at(0));
     form->setValue("goodname", LineGoods(shop.store.find("goods", "goodno", arguments.at(0))).name);
     form->setState(Editing::Changing);
+    for (const char *count : {"qty1", "qty2", "qty3", "qty4"})
+        form->editor(count)->setProperty("figure", true);
     auto *sides = new QHBoxLayout(dialog.add(new QWidget));
     sides->setContentsMargins(0, 0, 0, 0);
     sides->setSpacing(px(12));

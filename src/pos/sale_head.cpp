@@ -26,6 +26,7 @@ const struct Field {
     {"Fgetkey2", "客戶", Field::Strong, true},
     {"Getkey4", "", Field::Strong},
     {"Getkey5", "統編"},
+    {"carrier", "", Field::Strong},
     {"Getkey15", "序號"},
     {"Getkey18", "發票"},
     {"Getkey14", "目前未收"},
@@ -73,6 +74,11 @@ void SaleHead::follow() {
         {"Fgetkey1", "tradeno"}, {"Getkey2", "tradetime"}, {"Getkey9", "salesno"}, {"Getkey13", "schno"},
         {"Getkey12", "stno"},    {"Getkey5", "idno"},      {"Getkey15", "useno"},  {"Getkey17", "addresss"}};
     for (const auto &[control, column] : texts) put(control, m_sale[column].text());
+    // It goes with the sale, also when its payment is cancelled and its lines are deleted.
+    if (m_sale["donamark"].on())
+        put("carrier", m_sale["loveid"].text(), "發票捐贈");
+    else
+        put("carrier", m_sale["carryid"].text(), "載具");
     put("Getkey1", dateText(m_shop.settings, m_sale["tradedate"].date()));
     if (m_customer != m_sale.customer()) showCustomer();
     if (m_taxKind != m_sale.taxKind()) showNextInvoice();

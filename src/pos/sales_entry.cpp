@@ -36,7 +36,7 @@ bool SalesWindow::attempt(const std::function<void()> &steps) {
 struct SalesWindow::Meaning {
     const char *status, *hint;
     bool (SalesWindow::*take)(const QString &entry);
-    bool canBeScanned = false; ///< where numbers are typed, a scanner means goods all the same
+    bool canBeScanned = false; ///< elsewhere a scanner always means goods
 };
 
 const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
@@ -101,19 +101,21 @@ bool SalesWindow::takeWaitingEntry() {
     const int said = m_said;
     if (m_quickInput && !m_quickInput->takePrice()) return false;
     if (!m_input->text().trimmed().isEmpty()) enter();
-    return m_said == said;
+    return m_said == said && closeEditor(true); // a line's number opens it
 }
 
-/// A scan arrives here before its Enter does.
+/// A scan arrives here before the Enter or Tab that ends it.
 void SalesWindow::customEvent(QEvent *event) {
     if (event->type() == MissedScanEvent::type)
         return m_missed->add(static_cast<MissedScanEvent *>(event)->code);
+    if (event->type() != ScanEvent::type) return;
+    const auto *scan = static_cast<ScanEvent *>(event);
     const Meaning *meaning = meaningOf(m_status);
     const bool isEntry = typedField() == m_input && meaning && meaning->canBeScanned;
-    if (event->type() != ScanEvent::type || isEntry) return;
-    const auto *scan = static_cast<ScanEvent *>(event);
+    if (isEntry && m_status == restStatus) return;
     const bool searches = m_panel && !editor() && m_panel->isAncestorOf(typedField());
-    if (searches && !findCode(m_desk.shop, scan->code).goods) return; // a member's card
+    // A member's card or a business number; goods are goods all the same.
+    if ((isEntry || searches) && !findCode(m_desk.shop, scan->code).goods) return;
     event->accept();
     scan->takeBack();
     m_input->setFocus();

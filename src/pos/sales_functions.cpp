@@ -31,6 +31,8 @@ bool hasCommission(const Settings &s) {
     return s.on(Setting::staff_comm_enabled) && s.is(Setting::staff_comm_basis, '0');
 }
 bool hasWideCatalogue(const Settings &s) { return !s.is(Setting::pos_catalogue_24, '0'); }
+bool listsTax(const Settings &s) { return s.on(Setting::tax_included_show_tax); }
+bool opensCustomers(const Settings &s) { return !listsTax(s); }
 bool hasPrepayment(const Settings &s) { return s.on(Setting::pre_enabled); }
 /// Whether the program was started with ZARADIDO_ADJUST, which shows the key that adjusts the screen.
 bool isAdjusted(const Settings &) { return qEnvironmentVariableIsSet("ZARADIDO_ADJUST"); }
@@ -57,7 +59,8 @@ std::span<const SalesFunction> SalesWindow::functions() {
         {"Shape33", "贈品", "Alt+5", G::Gift, &W::gift},
         {"Shape25", "取消交易", "F10", {}, &W::cancelSale, First, Key::Danger},
 
-        {"Shape37", "客戶", "Alt+A", G::Customer, &W::customerOrTax},
+        {"Shape37", "客戶", "Alt+A", G::Customer, &W::customers, First, Key::Plain, opensCustomers},
+        {"Shape37", "內含列稅", "Alt+A", G::Customer, &W::listTax, First, Key::Plain, listsTax},
         F::nextEntry("Shape28", "客修", "Alt+C", G::EditCustomer, "客戶修改"),
         {"Shape44", "速查", "Alt+F", G::SearchCustomer, &W::searchCustomer},
         F::opens("Shape43", "歷史", "Alt+B", G::History, "lookoutph", First),
@@ -86,8 +89,8 @@ std::span<const SalesFunction> SalesWindow::functions() {
         {"back", "返回", "", {}, &W::more, Second},
 
         {"Shape27", "清除輸入", "Alt+Q", {}, &W::clearEntry, Keypad},
-        {"Shape8", "刪除項次", "F7", G::RemoveLine, &W::removeLine, Keypad, Key::Danger, nullptr, "刪除項次"},
-        {"Shape9", "修改項次", "F8", G::ChangeLine, &W::changeLine, Keypad, Key::Plain, nullptr, "修改項次"},
+        {"Shape8", "刪除本項", "F7", G::RemoveLine, &W::removeLine, Keypad, Key::Danger, nullptr, "刪除項次"},
+        {"Shape9", "修改本項", "F8", G::ChangeLine, &W::changeLine, Keypad, Key::Plain, nullptr, "修改項次"},
 
         {"Shape1", "離開", "F9", {}, &W::leave, Foot},
         {"Shape29", "現金", "F5", G::Cash, &W::payCash, Foot, Key::Second},
@@ -118,7 +121,9 @@ void SalesWindow::pressHotKey(const SalesFunction &function) {
     // The quick input may stay open all day, so it gets its hot keys only while it has the focus.
     if (m_quickInput && m_quickInput->isAncestorOf(focusWidget()) && m_quickInput->pressKey(function.key))
         return;
-    if (!function.exists || function.exists(m_desk.shop.settings)) run(function, true);
+    for (const SalesFunction &each : functions()) // the settings choose between those of one key
+        if (QByteArray(each.key) == function.key && (!each.exists || each.exists(m_desk.shop.settings)))
+            return run(each, true);
 }
 
 void SalesWindow::log(const char *control, const QString &action) {
@@ -215,14 +220,14 @@ void SalesWindow::gift() {
 
 void SalesWindow::clearEntry() { typedField()->clear(); }
 
-void SalesWindow::customerOrTax() {
-    if (m_desk.shop.settings.on(Setting::tax_included_show_tax)) {
-        toggleListedTax(m_desk.shop.settings, m_sale);
-        showTotals();
-        return;
-    }
+void SalesWindow::customers() {
     m_desk.open("ctm", {m_sale.customer()});
     m_head->readAgain();
+}
+
+void SalesWindow::listTax() {
+    toggleListedTax(m_desk.shop.settings, m_sale);
+    showTotals();
 }
 
 void SalesWindow::lookUpGoods() {

@@ -18,6 +18,7 @@
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QTableView>
+#include <set>
 
 using namespace theme;
 
@@ -240,17 +241,21 @@ Key *SalesWindow::makeKey(const SalesFunction &function) {
     const QString key = QString::fromLatin1(function.key);
     const Setting hidden =
         key == "F7" || key == "F8" ? Setting::pos_f7_f8_captions : Setting::pos_key_captions;
-    const QString hint = m_desk.shop.settings.on(hidden) ? QString() : QString(key).replace("Alt+", "Alt ");
+    QString hint = m_desk.shop.settings.on(hidden) ? QString() : QString(key).replace("Alt+", "Alt ");
+    if (!hint.isEmpty() && *function.status && function.run)
+        hint += " 選項次"; // a touch takes the current one
     auto *button = new Key(QString::fromUtf8(function.caption), hint, function.look);
     button->setObjectName(function.name);
     connect(button, &Key::clicked, this, [this, &function] { run(function, false); });
     return button;
 }
 
-/// A key of the second page works while the first one is shown, too.
+/// A key of the second page works while the first one is shown, too. Panels use some whose function the shop
+/// doesn't have.
 void SalesWindow::addHotKeys() {
+    std::set<QByteArray> added;
     for (const SalesFunction &function : functions())
-        if (*function.key)
+        if (*function.key && added.insert(function.key).second)
             connect(new QShortcut(QKeySequence(function.key), this), &QShortcut::activated, this,
                     [this, &function] { pressHotKey(function); });
 }

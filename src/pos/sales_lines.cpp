@@ -37,6 +37,7 @@ QVariant SalesLines::headerData(int section, Qt::Orientation orientation, int ro
 }
 
 QVariant SalesLines::data(const QModelIndex &index, int role) const {
+    if (!index.isValid()) return {};
     const int column = index.column();
     if (role == Qt::TextAlignmentRole) return alignment(column);
     if (role != Qt::DisplayRole && role != Qt::EditRole) return {};

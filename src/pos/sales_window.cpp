@@ -26,6 +26,7 @@ SalesWindow::SalesWindow(const Desk &desk)
     , m_display(desk.shop) {
     setObjectName("output4");
     setWindowTitle("前台收銀管理系統");
+    setProperty("till", true); // it counts the scans that the windows over it miss
     arrange();
     // Every scan has to arrive, also after a touch.
     for (QWidget *widget : findChildren<QWidget *>())
@@ -84,6 +85,13 @@ void SalesWindow::editKind() {
 void SalesWindow::changeEvent(QEvent *event) {
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) typedField()->setFocus();
     QDialog::changeEvent(event);
+}
+
+bool SalesWindow::focusNextPrevChild(bool next) {
+    if (!next || typedField() != m_input || m_input->text().isEmpty())
+        return QDialog::focusNextPrevChild(next);
+    enter();
+    return true;
 }
 
 void SalesWindow::keyPressEvent(QKeyEvent *event) {

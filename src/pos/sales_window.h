@@ -38,6 +38,7 @@ public:
 protected:
     void changeEvent(QEvent *event) override;
     void customEvent(QEvent *event) override;
+    bool focusNextPrevChild(bool next) override; ///< Tab enters what is typed, as Enter does
     void keyPressEvent(QKeyEvent *event) override;
     void reject() override; ///< Esc only resets the status word; F9 leaves the screen
 
@@ -115,7 +116,8 @@ private:
     void removeLine();
     void gift();
     void clearEntry();
-    void customerOrTax();
+    void customers();
+    void listTax();
     void lookUpGoods();
     void lookUpStock();
     void remark();

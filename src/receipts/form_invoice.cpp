@@ -20,11 +20,7 @@ struct Amounts {
         , tax(paper.sale["tax"].number()) {
         const bool included = taxKindOf(paper.sale) == TaxKind::Included;
         if (!included || !paper.sale["taxlist"].on()) return;
-        // An e-invoice has reported which part is taxable, and the paper names the same tax.
-        const Decimal taxable = settings.on(Setting::einv_enabled)
-                                    ? net - paper.sale["freeamo"].number() - paper.sale["zeroamo"].number()
-                                    : net;
-        tax = containedTax(taxable, paper.sale["taxrate"].number(),
+        tax = containedTax(taxableOf(paper.sale), paper.sale["taxrate"].number(),
                            settings.number(Setting::sys_amount_decimals));
         net -= tax;
     }
@@ -57,8 +53,7 @@ Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, Decima
 Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const Amounts &amounts) {
     const Settings &settings = shop.settings;
     const Row &sale = paper.sale;
-    Row company = shop.store.readOne("SELECT * FROM company ORDER BY id LIMIT 1");
-    if (!company) company = shop.store.blank("company");
+    const Row &company = paper.seller;
     const Row values{{"lnpagecount", plan.pages()},
                      {"ntotpage", plan.pages()},
                      {"lnspace", plan.linesPerPage},
@@ -97,11 +92,6 @@ Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
                      {"careano", ""},
                      {"nportno", roll::port(settings)}};
     return joined(values, decimalValues(settings));
-}
-
-void makePrintable(Row &row) {
-    for (int i = 0; i < row.size(); ++i)
-        if (row.at(i).kind() == Value::Kind::Text) row.set(i, printable(row.at(i).text()));
 }
 
 /// The layout with its rows and their fonts scaled down to this part of their height.

@@ -8,6 +8,7 @@
 #include "receipts/form_invoice.h"
 #include "receipts/roll_invoice.h"
 #include "store/rows.h"
+#include "trade/tax_files.h"
 #include <algorithm>
 #include <functional>
 
@@ -139,7 +140,7 @@ InvoiceCodes invoiceCodes(const SalePaper &paper, const QByteArray &key, int qua
     const QDate date = sale["tradedate"].date();
     const QString number = big5::padded(sale["recpno"].text(), 10),
                   random = big5::padded(sale["chkcode"].text(), 4);
-    const Decimal beforeTax = sale["saleamo"].number() + sale["zeroamo"].number() + sale["freeamo"].number();
+    const ReportedAmounts amounts(sale);
 
     // Five places for goods: one in the left code, four in the right one. A line of quantity 0 leaves its
     // place empty.
@@ -157,8 +158,8 @@ InvoiceCodes invoiceCodes(const SalePaper &paper, const QByteArray &key, int qua
     InvoiceCodes codes;
     codes.barcode =
         rocYear(date) + paper.book["erecpmoth"].text().right(2) + number.trimmed() + random.trimmed();
-    codes.left = number + rocYear(date) + date.toString("MMdd") + random + hexadecimal(beforeTax) +
-                 hexadecimal(sale["tamount"].number()) +
+    codes.left = number + rocYear(date) + date.toString("MMdd") + random + hexadecimal(amounts.beforeTax()) +
+                 hexadecimal(amounts.total) +
                  (sale["idno"].isBlank() ? QString("00000000") : big5::padded(sale["idno"].text(), 8)) +
                  big5::padded(paper.seller["idno"].text(), 8) +
                  secret::aes128((number + random).toLatin1(), key, startValue) +

@@ -3,33 +3,18 @@
 #include "core/lookup.h"
 #include "core/shop.h"
 #include "store/rows.h"
-#include "trade/invoice_book.h"
+#include "trade/invoice_use.h"
 #include "trade/sale.h"
 
 namespace {
-bool holds(const Row &book, const QString &number, const QString &month) {
-    const auto inRange = [&](const char *track, const char *first, const char *last) {
-        const QString digits = number.mid(2);
-        return number.left(2) == book[track].text() && digits >= book[first].text() &&
-               digits <= book[last].text();
-    };
-    return (month == book["brecpmoth"].text() || month == book["erecpmoth"].text()) &&
-           (inRange("rphead2", "init2", "final2") || inRange("rphead3", "init3", "final3"));
-}
-
 /// The book in use, unless the number is from an earlier one, as on a paper printed again.
-Row bookOf(Shop &shop, const Row &sale) {
+Row bookFor(Shop &shop, const Row &sale) {
     const Row current =
         recordOrBlank(shop.store, "recpseq", "tradeno", shop.settings.text(Setting::inv_current_roll));
-    const QString number = sale["recpno"].text(), month = InvoicePeriod::month(sale["tradedate"].date());
-    if (number.isEmpty() || holds(current, number, month)) return current;
-    const QString track = number.left(2);
-    for (const Row &book :
-         shop.store.read("SELECT * FROM recpseq WHERE rphead2 = ? OR rphead3 = ?", {track, track}))
-        if (holds(book, number, month)) return book;
-    return current;
+    if (sale["recpno"].isBlank() || isFromBook(sale, current)) return current;
+    const Row own = bookOf(shop.store, sale);
+    return own ? own : current;
 }
-
 }
 
 std::optional<SalePaper> SalePaper::read(Shop &shop, const QString &tradeno) {
@@ -52,15 +37,13 @@ SalePaper SalePaper::of(Shop &shop, const Row &sale, const Rows &lines) {
     addGoodsFields(store, paper.lines, {"goodname"});
     paper.customer = recordOrBlank(store, "ctm", "ctmno", sale["ctmno"]);
     paper.cashier = recordOrBlank(store, "sales", "salesno", sale["salesno"]);
-    paper.book = bookOf(shop, sale);
+    paper.book = bookFor(shop, sale);
     paper.seller = recordOrBlank(store, "company", "titleno", paper.book["titleno"]);
     paper.phone = store.readValue("SELECT tel1 FROM company ORDER BY id LIMIT 1").text();
     return paper;
 }
 
-bool SalePaper::hasOwnBook() const {
-    return holds(book, sale["recpno"].text(), InvoicePeriod::month(sale["tradedate"].date()));
-}
+bool SalePaper::hasOwnBook() const { return isFromBook(sale, book); }
 
 QString SalePaper::cardDigits() const {
     return sale["crdpay"].isBlank() ? QString() : keptOfCardNumber(sale["crdno"].text());

@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "core/format.h"
 #include "core/shop.h"
+#include "devices/invoice_printer.h"
 #include "framework/paper/layout_file.h"
 #include "receipts/receipt_script.h"
 #include "store/rows.h"
@@ -9,6 +10,7 @@
 #include "trade/sale_customer.h"
 #include "trade/service_charge.h"
 #include "trade/tax.h"
+#include "trade/weight.h"
 #include <algorithm>
 
 namespace {
@@ -156,7 +158,7 @@ void addCharge(Shop &shop, Rows &lines, Decimal charge) {
 }
 
 /// One receipt printer with all its copies.
-void printOn(Shop &shop, int number, const Rows &lines, Row values) {
+void printOn(Shop &shop, int number, Rows lines, Row values) {
     const Settings &settings = shop.settings;
     const ReceiptPrinter &printer = printers[number - 1];
     const int copies = settings.number(printer.copies), port = settings.number(printer.port);
@@ -165,6 +167,12 @@ void printOn(Shop &shop, int number, const Rows &lines, Row values) {
     QString layout = "rpoutfmtg" + (number > 1 ? QString::number(number) : QString()) + small;
     if (!hasLayout(shop, layout)) layout = "rpoutfmtg" + small;
 
+    if (port != 0) { // a name that came from outside must not open the drawer or cut the paper
+        const Value balances = values["cpayrem"]; // several lines
+        for (Row &line : lines) makePrintable(line);
+        makePrintable(values);
+        values.set("cpayrem", balances);
+    }
     values.set("ncopynum", copies);
     values.set("nportno", port);
     for (int copy = 1; copy <= copies; ++copy) {
@@ -180,6 +188,14 @@ void printOn(Shop &shop, int number, const Rows &lines, Row values) {
 }
 }
 
+/// The amounts are added, not worked out again: each was rounded by itself, as the total was.
+static void join(Row &line, const Row &same) {
+    const Decimal before = line["tradeqty"].number();
+    for (const char *field : {"tradeqty", "gamount"})
+        line.set(field, line[field].number() + same[field].number());
+    line.set("rem", remarkOfSum(line["rem"].text(), before, line["tradeqty"].number()));
+}
+
 Rows receiptLines(const SalePaper &paper, bool merge, int amountDecimals) {
     Rows lines = paper.lines;
     addFields(lines, {"rem3"});
@@ -188,16 +204,14 @@ Rows receiptLines(const SalePaper &paper, bool merge, int amountDecimals) {
                              line["saleprice"].number().text(4).rightJustified(14));
     sortRows(lines, {"rem3"});
     Rows result;
-    for (const Row &line : lines) {
-        if (merge && !result.empty() && result.back()["rem3"] == line["rem3"])
-            result.back().set("tradeqty", result.back()["tradeqty"].number() + line["tradeqty"].number());
-        else
-            result.push_back(line);
-    }
-    int number = 0;
-    for (Row &line : result) {
-        line.set("line_no", ++number);
+    for (Row &line : lines) {
         line.set("gamount", lineAmount(line, amountDecimals));
+        if (merge && !result.empty() && result.back()["rem3"] == line["rem3"]) {
+            join(result.back(), line);
+        } else {
+            result.push_back(line);
+            result.back().set("line_no", int(result.size()));
+        }
     }
     return result;
 }

@@ -91,7 +91,7 @@ private:
     }
 
     QStringList taxes() const {
-        const Decimal taxable = stored("taxamount");
+        const Decimal taxable = taxableOf(m_sale);
         QStringList lines;
         if (m_settings.on(Setting::inv_two_part_amount)) lines << rollLine("發票金額:", dollars(taxable));
         if (!m_settings.on(Setting::inv_two_part_print_tax_free)) return lines;

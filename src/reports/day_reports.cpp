@@ -1,12 +1,13 @@
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "reports/day_summary.h"
+#include "trade/new_sale.h"
 
 using namespace field;
 using enum ReportColumn::Show;
 
 namespace {
-FormField day() { return date("營業日期", "day").today(); }
+FormField day() { return date("營業日期", "day").starting(presentBusinessDay); }
 
 FormField smallLayout() {
     return check("小版面", "small").starting([](const Shop &shop) {

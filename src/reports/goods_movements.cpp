@@ -11,20 +11,24 @@ struct Source {
     const char *kind;
     int sign;
     Slices slices;
-    QString select; ///< of the lines of one goods, each with tradedate, stno, wtradeqty and remark
+    QString select; ///< of the lines of one goods, each with tradedate, stno, wtradeqty, remark and voided
 };
 
 std::vector<Source> sources(QDate last) {
-    const QString traded = "SELECT i.*, h.stno, "
+    const QString traded = "SELECT i.*, h.stno, %4 AS [voided:count], "
                            "(SELECT %3name FROM %3 WHERE %3no = i.%3no) AS remark "
                            "FROM %1 i LEFT JOIN %2 h ON h.tradeno = i.tradeno "
                            "WHERE {slice} AND iif(i.goodno2 = '', i.goodno, i.goodno2) = ?";
-    const QString counted = "SELECT i.*, h.datadate AS tradedate, 0 AS [wtradeqty:amount], '' AS remark "
+    const QString counted = "SELECT i.*, h.datadate AS tradedate, 0 AS [wtradeqty:amount], '' AS remark, "
+                            "0 AS [voided:count] "
                             "FROM sgitem i CROSS JOIN sgoods h ON h.tradeno = i.tradeno "
                             "WHERE {slice} AND +i.goodno = ?";
-    return {{"進貨", 1, {"ipitem", "i", "tradedate", {}, last}, traded.arg("ipitem", "inp", "sup")},
+    return {{"進貨", 1, {"ipitem", "i", "tradedate", {}, last}, traded.arg("ipitem", "inp", "sup", "0")},
             {"盤點", 1, {"sgitem", "i"}, counted},
-            {"銷貨", -1, {"opitem", "i", "tradedate", {}, last}, traded.arg("opitem", "outp", "ctm")}};
+            {"銷貨",
+             -1,
+             {"opitem", "i", "tradedate", {}, last},
+             traded.arg("opitem", "outp", "ctm", "coalesce(h.outmark, 0)")}};
 }
 
 /// The stock before the period comes first, in one row. The kind of each movement stands in goodno.
@@ -50,6 +54,7 @@ Rows movements(const Desk &desk, const Row &chosen, const Going &going) {
             row.set("goodno", source.kind);
             row.set("tradeqty", quantity);
             if (source.sign < 0) row.set("ctmname", line["remark"]);
+            if (line["voided"].on()) row.set("remark", "(作廢) " + line["remark"].text());
         };
         const Going part = stretch(going, done / 3.0, (done + 1) / 3.0);
         if (!readInSlices(desk.shop.store, source.slices, source.select, {chosen["lcgoodno"]}, add, part))

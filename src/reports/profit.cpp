@@ -56,6 +56,9 @@ Rows profitOfLines(const Desk &desk, const Row &chosen, const Going &going) {
     return rows;
 }
 
+/// Sales without a customer come before the first code.
+void withStrangers(Form &form, const Desk &, const Values &) { form.setValue("xbctmno", ""); }
+
 /// Adds what both reports have in common.
 ReportSpec withProfit(ReportSpec spec) {
     spec.columns.insert(spec.columns.end(),
@@ -104,5 +107,6 @@ void addProfitReports(WindowTable &windows) {
                                                      {"貨品名稱", "goodname", 58, Wrapped},
                                                      {"單價", "saleprice", 20, Price},
                                                      {"數量", "tradeqty", 18, Quantity, true}},
-                                         .rows = profitOfLines}));
+                                         .rows = profitOfLines,
+                                         .opened = withStrangers}));
 }

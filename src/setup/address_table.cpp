@@ -1,3 +1,4 @@
+#include "core/accounts.h"
 #include "core/attempt.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/line_grid.h"
@@ -204,7 +205,12 @@ void addAddressWindows(WindowTable &windows) {
                     .title = "全省地址匯入系統",
                     .button = "匯入資料",
                     .run = importTree,
-                    .done = "S 匯入資料成功。"},
+                    .done = "S 匯入資料成功。",
+                    .check =
+                        [](const Desk &desk, const Row &) {
+                            for (const Session::Right right : {Session::New, Session::Edit})
+                                requireRight(desk.shop, right);
+                        }},
                    interchangeFile);
     addTableImport(windows,
                    {.name = "addrtran2",

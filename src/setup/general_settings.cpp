@@ -28,7 +28,7 @@ SettingsPage generalPage() {
                 {"[04]數量小數", {options(S::sys_qty_decimals, {"0", "1", "2", "3"}), words("位(0..3)")}},
                 {"[05]單價小數", {options(S::sys_price_decimals, {"0", "1", "2"}), words("位(0..2)")}},
                 {"[06]總價小數", {options(S::sys_amount_decimals, {"0", "1", "2"}), words("位(0..2)")}},
-                {"[07]備份磁碟", {box(Named{"bkdisk", 30}), words("[例如 C ]")}},
+                {"[07]備份磁碟", {box(Named{"bkdisk", 30}), words("[請留空白,改填備份目錄 ]")}},
                 {"備份目錄", {folderName(Named{"bkdir", pathWidth}), words("[例如 NV_BACK ]")}},
                 {"[08]異動記錄", {options(S::log_change_log, {"不使用", "啟動記錄"})}},
                 {"[09]操作鍵盤採", {options(S::kbd_onscreen_program, {"Osk", "Tabtip", "自訂"})}},

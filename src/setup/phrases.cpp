@@ -7,6 +7,7 @@
 #include "framework/kinds/picker.h"
 #include "framework/kinds/record_window.h"
 #include <QToolButton>
+#include <set>
 
 namespace {
 /// The arguments are the field's text and its group, and where it names them a table and a reference value.
@@ -45,13 +46,27 @@ Rows phrasesOfGroup(const Desk &desk, const Values &arguments) {
                                 arguments.size() > 1 ? arguments[1].text().trimmed() : QString());
 }
 
-/// Empty lines disappear; a new line takes the next number of its group, and no number comes twice.
+/// The last number that the group has given to a phrase.
+qint64 lastNumber(const Row &group, const Rows &lines) {
+    qint64 last = group["imaxno"].integer();
+    for (const Row &line : lines) last = std::max(last, line["pkno"].integer());
+    return last;
+}
+
+void numberNewPhrase(RecordWindow &window, Row &line) {
+    line.set("pkno", lastNumber(window.draft(), window.lines()->lines()) + 1);
+}
+
+/// Empty lines disappear. No number comes twice: a new phrase gives way when another station has been faster.
 void numberPhrases(RecordWindow &, const Row &, Row &group, Rows &lines) {
     std::erase_if(lines, [](const Row &line) { return line["phrasename"].isBlank(); });
-    int highest = int(group["imaxno"].integer());
-    for (Row &line : lines)
-        if (line["pkno"].isBlank()) line.set("pkno", ++highest);
-    group.set("imaxno", highest);
+    qint64 last = lastNumber(group, lines);
+    std::set<qint64> taken{0};
+    for (const bool isNew : {false, true})
+        for (Row &line : lines)
+            if ((!line.has("id") || line["id"].isBlank()) == isNew)
+                if (!taken.insert(line["pkno"].integer()).second) line.set("pkno", ++last);
+    group.set("imaxno", last);
 }
 }
 
@@ -79,10 +94,12 @@ void addPhraseWindows(WindowTable &windows) {
                                 {number("序  號", "pkno").readOnly(), 8}},
                 },
             .blankKey = true,
+            .start = "datadate",
             .buttons = helpButtons(),
             .opened = [](RecordWindow &window) { window.commands().button("showbtn")->hide(); },
             .fresh = [](RecordWindow &window,
                         Row &group) { group.set("datadate", window.shop().clock.today()); },
+            .lineAdded = numberNewPhrase,
             .inSave = numberPhrases,
         });
     addPicker(windows, {

@@ -78,19 +78,28 @@ private:
     sqlite3 *m_db = nullptr;
 };
 
+void copyDatabase(const QString &from, const QString &to, const std::function<bool()> &goesOn) {
+    // Nobody else knows the new file, so it needs no lock, which would hang on SMB.
+    const QString unlocked = uriOf(to, "nolock=1");
+    Database(from).run(QString("VACUUM INTO '%1'").arg(QString(unlocked).replace('\'', "''")), goesOn);
+    Database copy(unlocked);
+    if (copy.run("PRAGMA quick_check", goesOn) != "ok") throw StoreError(SQLITE_CORRUPT, to);
+    // Each copy gets an id of its own, so that a journal can be matched with its database. This write also
+    // flushes the whole file to the disk, which VACUUM INTO doesn't.
+    copy.run(QString("PRAGMA application_id=%1").arg(QRandomGenerator::global()->bounded(1, INT_MAX)));
+}
+
 void copyFile(const QString &from, const QString &to, const std::function<bool()> &goesOn) {
     // SQLite has to copy a database: closing it as a plain file would release this process's locks on it.
     if (from.endsWith(".db")) {
-        // Nobody else knows the new file, so it needs no lock, which would hang on SMB.
-        const QString unlocked = uriOf(to, "nolock=1");
-        Database(from).run(QString("VACUUM INTO '%1'").arg(QString(unlocked).replace('\'', "''")), goesOn);
-        Database copy(unlocked);
-        const QString state = copy.run("PRAGMA quick_check", goesOn);
-        if (state != "ok") fail(to, state);
-        // Each copy gets an id of its own, so that a journal can be matched with its database. This write
-        // also flushes the whole file to the disk, which VACUUM INTO doesn't.
-        copy.run(QString("PRAGMA application_id=%1").arg(QRandomGenerator::global()->bounded(1, INT_MAX)));
-        return;
+        try {
+            return copyDatabase(from, to, goesOn);
+        } catch (const StoreError &error) {
+            // SQLite doesn't tell which of the two files is at fault.
+            if (!error.damaged() || Database(from).run("PRAGMA quick_check", goesOn) != "ok") throw;
+        }
+        fail(to, text("複本寫入有誤,原資料完好。請檢查存放複本的磁碟",
+                      "the copy has errors, the data are sound. Please check the disk of the copy"));
     }
     QFile file(from);
     if (!file.copy(to)) fail(to, file.errorString());

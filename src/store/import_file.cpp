@@ -88,14 +88,49 @@ std::optional<QDate> dateIn(const QString &cell) {
 }
 
 bool isControl(QChar c) { return c.category() == QChar::Other_Control; }
+
+/// Spreadsheet programs write a long number as 4.7101E+12, and its other digits are lost.
+void refuseSpoiledNumber(const FileLine &line, int column, const QString &cell) {
+    static const QRegularExpression spoiled(R"(^\s*-?\d(\.\d+)?E\+\d\d+\s*$)");
+    if (spoiled.match(cell).hasMatch())
+        line.refuse(column,
+                    text("「%1」是被試算表縮短的號碼,請將該欄改為文字格式並重新輸入",
+                         "\"%1\" is a number that a spreadsheet has shortened: make the column a text "
+                         "and enter it again")
+                        .arg(cell.trimmed()));
+}
+
+bool isBlank(const QString &cell) { return cell.trimmed().isEmpty(); }
+
+/// The number of cells up to the last filled one.
+int filledCells(const QStringList &cells) {
+    const auto last = std::find_if_not(cells.crbegin(), cells.crend(), isBlank);
+    return int(cells.crend() - last);
+}
+
+void checkColumns(const FileLine &line, int fewest, int most) {
+    if (const int cells = int(line.cells.size()); cells < fewest)
+        line.refuse(cells, text("缺少此欄,每行須有%1欄", "it is missing: each line needs %1").arg(fewest));
+    if (const int filled = filledCells(line.cells); filled > most)
+        line.refuse(filled - 1,
+                    text("多出此欄,內容若含逗號(如 1,200)須以引號括住",
+                         "it is one too many: a value with a comma, as 1,200, must stand in quotes"));
+}
+}
+
+QString FileLine::text(int column) const {
+    if (const auto fault = faults.find(column); fault != faults.end()) refuse(column, fault->second);
+    return cells.value(column);
 }
 
 Value FileLine::value(int column, const schema::Field &field) const {
     using enum schema::Type;
-    QString cell = text(column);
+    const bool isText = field.type == Text || field.type == Memo;
+    QString cell = !isText && cells.value(column) == "0" ? "0" : text(column);
+    if (isText) refuseSpoiledNumber(*this, column, cell);
     if (field.type == Text && std::ranges::any_of(std::as_const(cell), isControl))
         std::ranges::replace_if(cell, isControl, u' ');
-    if (field.type == Text || field.type == Memo) return Store::fitted(field, cell);
+    if (isText) return Store::fitted(field, cell);
     cell = cell.trimmed();
     const auto quoted = [&] { return "「" + cell.left(30) + "」"; };
     if (field.type == Date) {
@@ -122,7 +157,8 @@ QString FileLine::code(int column, const schema::Field &field) const {
     if (code.trimmed().isEmpty()) refuse(column, ::text("代號空白", "the code is blank"));
     if (std::ranges::any_of(code, isControl))
         refuse(column, ::text("代號含有控制字元", "the code has a control character"));
-    if (big5::width(code) > field.width)
+    refuseSpoiledNumber(*this, column, code);
+    if (big5::width(code.trimmed()) > field.width)
         refuse(column, ::text("代號「%1」超過%2個字元", "the code \"%1\" is wider than %2")
                            .arg(code.left(50), QString::number(field.width)));
     return code;
@@ -135,21 +171,21 @@ void FileLine::refuse(int column, const QString &reason) const {
 bool readImportFile(const QString &file, const FileFormat &format,
                     const std::function<void(const FileLine &)> &take, const Going &going) {
     int lines = 0;
-    bool titles = format.titles;
+    std::optional<int> titles;
     const Lines each = [&](FileLine line, double part) {
-        if (std::ranges::all_of(line.cells, [](const QString &cell) { return cell.trimmed().isEmpty(); }))
+        const int filled = filledCells(line.cells);
+        if (filled == 0 && line.faults.empty()) return true;
+        if (format.titles && !titles) {
+            titles = filled;
             return true;
-        if (std::exchange(titles, false)) return true;
+        }
         take(line);
-        if (const int cells = int(line.cells.size());
-            format.kind == FileFormat::Csv && cells < format.columns)
-            line.refuse(
-                cells,
-                text("缺少此欄,每行須有%1欄", "it is missing: each line needs %1").arg(format.columns));
+        if (format.kind == FileFormat::Csv && format.columns > 0)
+            checkColumns(line, format.columns, std::max(format.columns, titles.value_or(0)));
         return ++lines % 500 != 0 || !going || going(part);
     };
-    const auto row = [&](int number, QStringList cells, double part) {
-        return each({number, std::move(cells)}, part);
+    const auto row = [&](SheetRow row, double part) {
+        return each({row.number, std::move(row.cells), std::move(row.faults)}, part);
     };
     if (!(format.kind == FileFormat::Sheet ? readSheet(file, row) : readText(file, format, each)))
         return false;

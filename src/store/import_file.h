@@ -4,6 +4,7 @@
 #include "schema/schema.h"
 #include "store/row.h"
 #include <QStringList>
+#include <map>
 #include <vector>
 
 // Reading the text files and spreadsheets that users import.
@@ -21,16 +22,20 @@ struct FileFormat {
     Kind kind = Csv;
     bool titles = false;          ///< the first line is skipped
     std::vector<int> widths = {}; ///< of Fixed columns, in bytes of Big5; none: the line is one cell
-    int columns = 0;              ///< a Csv line with fewer is refused
+    /// A Csv line with fewer is refused, and so is one with more than these and the titles: an unquoted comma
+    /// has moved its values. 0: any number is taken.
+    int columns = 0;
 };
 
 /// One line of such a file.
 struct FileLine {
     int number = 0; ///< as an editor or a spreadsheet program counts
     QStringList cells;
+    std::map<int, QString> faults = {}; ///< as in a SheetRow
 
-    /// Columns count from 0. One that the line doesn't have is empty.
-    QString text(int column) const { return cells.value(column); }
+    /// Columns count from 0. One that the line doesn't have is empty; one without a value to rely on is
+    /// refused.
+    QString text(int column) const;
     /// The cell's value as this field holds it. A text is cut to the field's width; a bad number or date is
     /// refused.
     Value value(int column, const schema::Field &field) const;

@@ -108,3 +108,9 @@ QByteArray Presence::lastMaintenance() const {
     if (size < 0) refuseAccess(m_path);
     return QByteArray(mark, size);
 }
+
+Turn::Turn(const QString &dataFolder, const QString &name)
+    : m_file(opened(QDir(dataFolder).filePath(name)))
+    , m_held(lock(m_file, F_WRLCK)) {}
+
+Turn::~Turn() { close(m_file); }

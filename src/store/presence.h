@@ -40,6 +40,20 @@ private:
     std::chrono::system_clock::time_point m_confirmed;
 };
 
+/// A lock that one station at a time holds, until it lets go or dies. Converts to false when another has it.
+class Turn {
+public:
+    /// `name` is that of the lock's file. Throws StoreError when the folder can't be written.
+    Turn(const QString &dataFolder, const QString &name);
+    ~Turn();
+    Turn(const Turn &) = delete;
+    explicit operator bool() const { return m_held; }
+
+private:
+    const int m_file;
+    const bool m_held;
+};
+
 /// Keeps the other stations out for as long as it lives. Converts to false when others were here.
 class Alone {
 public:

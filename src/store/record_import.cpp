@@ -4,6 +4,7 @@
 RecordImport::RecordImport(Store &store, std::string_view tableName, const std::vector<std::string> &fields,
                            bool replace)
     : m_store(store)
+    , m_table(QString::fromUtf8(tableName))
     , m_replace(replace) {
     const schema::Table &table = schema::tableNamed(tableName);
     QStringList names;
@@ -34,14 +35,22 @@ FileFormat RecordImport::format(FileFormat::Kind kind) const {
     return {kind, kind == FileFormat::Csv, widths, int(m_fields.size())};
 }
 
+QString RecordImport::code(const schema::Field &field, const QString &typed) const {
+    const QString trimmed = typed.trimmed();
+    if (typed == trimmed) return typed;
+    const QString asTyped = QString("SELECT id FROM %1 WHERE %2=? LIMIT 1").arg(m_table, field.name);
+    return m_store.readOne(asTyped, {typed}) ? typed : trimmed;
+}
+
 std::optional<QString> RecordImport::take(const FileLine &line) {
-    const QString key = line.code(0, m_fields[0]);
+    const QString key = keyOf(line);
     Values values{key};
     for (int column = 1; column < int(m_fields.size()); ++column) {
         const schema::Field &field = m_fields[column];
         const bool memo = field.type == schema::Type::Memo; // it keeps its line breaks
         values.push_back(memo ? Value(big5::fit(line.text(column), inFile(field).width))
                               : line.value(column, field));
+        if (std::string_view(field.name) == "gbarcode") values.back() = code(field, values.back().text());
     }
     const Value id = m_store.readValue(m_find, {key});
     if (id.isBlank()) {

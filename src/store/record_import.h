@@ -18,9 +18,15 @@ public:
     /// Stores one line and gives its key; nothing when an existing record was left alone. Only inside
     /// write().
     std::optional<QString> take(const FileLine &line);
+    /// The key that take() would store this line under.
+    QString keyOf(const FileLine &line) const { return code(m_fields[0], line.code(0, m_fields[0])); }
 
 private:
+    /// Without the blanks before it, unless it is on file with them.
+    QString code(const schema::Field &field, const QString &typed) const;
+
     Store &m_store;
+    const QString m_table;
     const bool m_replace;
     std::vector<schema::Field> m_fields;
     QString m_find, m_insert, m_update;

@@ -1,5 +1,4 @@
 #include "store/sheet.h"
-#include "base/csv.h"
 #include "base/text.h"
 #include "store/import_file.h"
 #include "store/xls_formulas.h"
@@ -40,11 +39,30 @@ QString numberText(double number) {
     return QString::number(typed, 'f', QLocale::FloatingPointShortest);
 }
 
-void put(QStringList &row, int column, QString cell) {
+QString faultyValue() { return text("儲存格是錯誤值,例如 #N/A", "the cell holds an error such as #N/A"); }
+
+QString unsavedResult() {
+    return text(
+        "公式的結果未存在檔案內,請以試算表程式開啟後另存為 .xlsx 檔",
+        "the file lacks the result of this formula: open it in a spreadsheet program and save it as .xlsx");
+}
+
+void put(SheetRow &row, int column, QString cell) {
     while (!cell.isEmpty() && cell.back().isSpace()) cell.chop(1);
     if (cell.isEmpty() || column >= mostColumns) return;
-    if (row.size() <= column) row.resize(column + 1);
-    row[column] = std::move(cell);
+    if (row.cells.size() <= column) row.cells.resize(column + 1);
+    row.cells[column] = std::move(cell);
+}
+
+void put(SheetRow &row, int column, const FormulaResult &result) {
+    if (const double *number = std::get_if<double>(&result)) put(row, column, numberText(*number));
+    if (const QString *text = std::get_if<QString>(&result)) put(row, column, *text);
+    if (result == FormulaResult(NoResult::Error)) {
+        put(row, column, QString("#N/A"));
+        row.faults[column] = faultyValue();
+    } else if (result == FormulaResult(NoResult::Missing) || result == FormulaResult(0.0)) {
+        row.faults[column] = unsavedResult(); // some programs save 0 in place of a text
+    }
 }
 
 /// Ends the process when its memory has grown too much since the first call. A limit set by the system would
@@ -78,7 +96,7 @@ int trialOpening(const QByteArray &file) {
     return WIFEXITED(status) ? -WEXITSTATUS(status) : FREEXL_CRAFTED_FILE;
 }
 
-bool readXls(QFile &opened, const csv::RowTaker &take) {
+bool readXls(QFile &opened, const SheetRowTaker &take) {
     const QString file = opened.fileName();
     if (const int tried = trialOpening(QFile::encodeName(file)); tried != FREEXL_OK)
         refuse(file, tried == FREEXL_INSUFFICIENT_MEMORY ? tooLarge() : notASheet());
@@ -92,7 +110,7 @@ bool readXls(QFile &opened, const csv::RowTaker &take) {
         refuse(file, notASheet());
     const FormulaResults formulas = formulaResults(opened.readAll());
     for (unsigned y = 0; y < rows; ++y) {
-        QStringList row;
+        SheetRow row{.number = int(y) + 1};
         for (unsigned short x = 0; x < columns; ++x) {
             FreeXL_CellValue cell;
             if (freexl_get_cell_value(book, y, x, &cell) != FREEXL_OK) continue;
@@ -104,11 +122,9 @@ bool readXls(QFile &opened, const csv::RowTaker &take) {
             default: put(row, x, QString::fromUtf8(cell.value.text_value));
             }
         }
-        for (auto at = formulas.lower_bound({y, 0}); at != formulas.end() && at->first.first == y; ++at) {
-            const double *number = std::get_if<double>(&at->second);
-            put(row, int(at->first.second), number ? numberText(*number) : std::get<QString>(at->second));
-        }
-        if (!take(int(y) + 1, std::move(row), double(y) / rows)) return false;
+        for (auto at = formulas.lower_bound({y, 0}); at != formulas.end() && at->first.first == y; ++at)
+            put(row, int(at->first.second), at->second);
+        if (!take(std::move(row), double(y) / rows)) return false;
     }
     return true;
 }
@@ -124,7 +140,7 @@ public:
         readDateStyles();
     }
 
-    bool readFirstSheet(const csv::RowTaker &take) {
+    bool readFirstSheet(const SheetRowTaker &take) {
         QByteArray data = part(firstSheetName());
         if (data.isEmpty()) refuse(m_file, notASheet());
         QBuffer buffer(&data); // read from a device, the text isn't decoded all at once
@@ -135,38 +151,54 @@ public:
             if (xml.readNext() != QXmlStreamReader::StartElement || xml.name() != u"row") continue;
             number = std::max(number + 1, xml.attributes().value("r").toInt());
             if (number > mostRows) refuse(m_file, tooLarge());
-            QStringList row = readRow(xml);
+            SheetRow row = readRow(xml);
+            row.number = number;
             if (xml.hasError()) break;
-            if (!take(number, std::move(row), double(buffer.pos()) / double(data.size()))) return false;
+            if (!take(std::move(row), double(buffer.pos()) / double(data.size()))) return false;
         }
         if (xml.hasError()) refuse(m_file, xml.errorString());
         return true;
     }
 
 private:
-    QStringList readRow(QXmlStreamReader &xml) const {
-        QStringList row;
+    /// What a cell or a shared text holds.
+    struct Content {
+        QString text = {}; ///< the value, or the joined pieces of a text without phonetic hints
+        bool formula = false, value = false;
+    };
+
+    SheetRow readRow(QXmlStreamReader &xml) const {
+        SheetRow row;
         for (int column = 0; xml.readNextStartElement(); ++column) {
             const QXmlStreamAttributes about = xml.attributes();
             column = columnOf(about.value("r"), column);
             const bool date = m_dateStyles.contains(about.value("s").toInt());
-            put(row, column, cellText(about.value("t"), contentOf(xml), date));
+            const QStringView type = about.value("t");
+            const Content content = contentOf(xml);
+            put(row, column, cellText(type, content.text, date));
+            // An empty text is a result; an empty value of another type is none.
+            if (type == u"e")
+                row.faults[column] = faultyValue();
+            else if (content.formula && content.text.isEmpty() && !(content.value && type == u"str"))
+                row.faults[column] = unsavedResult();
         }
         return row;
     }
 
-    /// The value of a cell, or the joined pieces of a text, without formulas and phonetic hints.
-    static QString contentOf(QXmlStreamReader &xml) {
-        QString content;
+    static Content contentOf(QXmlStreamReader &xml) {
+        Content content;
         for (int depth = 1; depth > 0 && !xml.atEnd();) {
-            if (xml.readNext() == QXmlStreamReader::EndElement)
+            if (xml.readNext() == QXmlStreamReader::EndElement) {
                 --depth;
-            else if (xml.isStartElement() && (xml.name() == u"v" || xml.name() == u"t"))
-                content += xml.readElementText();
-            else if (xml.isStartElement() && xml.name() == u"rPh")
+            } else if (xml.isStartElement() && (xml.name() == u"v" || xml.name() == u"t")) {
+                content.value = true;
+                content.text += xml.readElementText();
+            } else if (xml.isStartElement() && xml.name() == u"rPh") {
                 xml.skipCurrentElement();
-            else if (xml.isStartElement())
+            } else if (xml.isStartElement()) {
+                content.formula |= xml.name() == u"f";
                 ++depth;
+            }
         }
         return content;
     }
@@ -214,7 +246,7 @@ private:
 
     void readTexts() {
         elements("xl/sharedStrings.xml", [&](QXmlStreamReader &xml) {
-            if (xml.name() == u"si") m_texts << contentOf(xml);
+            if (xml.name() == u"si") m_texts << contentOf(xml).text;
             if (m_texts.size() > mostCells) refuse(m_file, tooLarge());
         });
     }
@@ -270,7 +302,7 @@ private:
 };
 }
 
-bool readSheet(const QString &name, const csv::RowTaker &take) {
+bool readSheet(const QString &name, const SheetRowTaker &take) {
     QFile file(name);
     if (!file.open(QIODevice::ReadOnly)) refuse(name, file.errorString());
     if (file.size() > mostBytes) refuse(name, tooLarge());

@@ -1,15 +1,24 @@
 #pragma once
-#include "base/csv.h"
 #include "store/row.h"
 #include <QStringList>
+#include <functional>
+#include <map>
 #include <vector>
 
 // Reading and writing spreadsheets.
 
+struct SheetRow {
+    int number = 0;         ///< from 1
+    QStringList cells = {}; ///< they end with the last filled one, at the latest with the 256th
+    /// Why a cell has no value to rely on, by column from 0. One that holds "0" still serves as a number.
+    std::map<int, QString> faults = {};
+};
+/// Takes a row with the part of the file that is done. False stops.
+using SheetRowTaker = std::function<bool(SheetRow row, double part)>;
+
 /// The first sheet of an .xls or .xlsx file, row by row, as texts: numbers as "1234.5", dates as
-/// 2026-12-26. A row ends with its last filled cell, at the latest with the 256th. False when it was stopped.
-/// Throws ImportError.
-bool readSheet(const QString &file, const csv::RowTaker &take);
+/// 2026-12-26. False when it was stopped. Throws ImportError.
+bool readSheet(const QString &file, const SheetRowTaker &take);
 
 /// How a cell looks, for sheets that are laid out by hand.
 struct CellLook {

@@ -9,6 +9,8 @@
 #include <cmath>
 #include <sqlite3.h>
 
+using namespace std::string_view_literals;
+
 namespace {
 using Tables = std::span<const schema::Table>;
 
@@ -28,7 +30,9 @@ const schema::Table &tableNamed(Tables tables, std::string_view name) {
 struct Store::Statement {
     Tables tables; ///< those that the store was opened with
     sqlite3_stmt *handle = nullptr;
-    std::shared_ptr<const Columns> columns;
+    int resultColumns = 0;
+    std::shared_ptr<const Columns> columns; ///< those of a row
+    std::vector<int> places;                ///< of each in the result
     std::vector<Value::Kind> kinds;
     std::optional<Units> units; ///< nothing where all numbers are ordinary ones
 
@@ -36,21 +40,31 @@ struct Store::Statement {
 
     /// Names and kinds of the result. A column taken straight from a table has the kind of its field.
     void describe() {
-        const int count = sqlite3_column_count(handle);
+        resultColumns = sqlite3_column_count(handle);
         std::vector<std::string> names;
+        places.clear();
         kinds.clear();
-        for (int i = 0; i < count; ++i) {
-            names.emplace_back(sqlite3_column_name(handle, i));
+        for (int i = 0; i < resultColumns; ++i) {
             const char *origin = sqlite3_column_origin_name(handle, i);
             const schema::Table *table =
                 origin ? tableAmong(tables, sqlite3_column_table_name(handle, i)) : nullptr;
             const schema::Field *field = table ? table->field(origin) : nullptr;
+            if (table && !field && isStrange(origin, *table)) continue;
+            places.push_back(i);
+            names.emplace_back(sqlite3_column_name(handle, i));
             kinds.push_back(declares(names.back(), ":count")    ? Value::Kind::Integer
                             : declares(names.back(), ":amount") ? Value::Kind::Number
                             : field                             ? kindOf(field->type)
                                                                 : calculated(origin ? origin : names.back()));
         }
         columns = std::make_shared<Columns>(std::move(names));
+    }
+
+    /// Another program may give the shop's tables columns of its own. A row holds them only where the
+    /// statement names them.
+    bool isStrange(const char *column, const schema::Table &table) const {
+        const auto same = [&](const schema::Field &field) { return schema::SameName()(field.name, column); };
+        return units && column != "id"sv && !units->names(column) && std::ranges::none_of(table.fields, same);
     }
 
     Value::Kind calculated(const std::string &column) const {
@@ -76,22 +90,23 @@ struct Store::Statement {
     }
 
     Value value(int at) const {
-        switch (sqlite3_column_type(handle, at)) {
+        const int place = places[at];
+        switch (sqlite3_column_type(handle, place)) {
         case SQLITE_NULL: return {};
         case SQLITE_INTEGER: {
-            const qint64 number = sqlite3_column_int64(handle, at);
+            const qint64 number = sqlite3_column_int64(handle, place);
             if (kinds[at] == Value::Kind::Number) return Decimal::fromUnits(number);
             return kinds[at] == Value::Kind::Integer ? Value(number) : Value::undeclared(number);
         }
         default: {
-            const bool fraction = sqlite3_column_type(handle, at) == SQLITE_FLOAT;
-            const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(handle, at));
-            const QString string = QString::fromUtf8(text, sqlite3_column_bytes(handle, at));
+            const bool fraction = sqlite3_column_type(handle, place) == SQLITE_FLOAT;
+            const auto *text = reinterpret_cast<const char *>(sqlite3_column_text(handle, place));
+            const QString string = QString::fromUtf8(text, sqlite3_column_bytes(handle, place));
             // avg(), total() and a product beyond 64 bits give Decimal units with a fraction.
             if (fraction && kinds[at] == Value::Kind::Number)
-                return Decimal::fromUnits(std::llround(sqlite3_column_double(handle, at)));
+                return Decimal::fromUnits(std::llround(sqlite3_column_double(handle, place)));
             if (fraction && kinds[at] == Value::Kind::Undeclared)
-                return Value::undeclared(std::llround(sqlite3_column_double(handle, at)));
+                return Value::undeclared(std::llround(sqlite3_column_double(handle, place)));
             if (const auto number = fraction ? Decimal::parse(string) : std::nullopt) return *number;
             return kinds[at] == Value::Kind::Date ? Value::storedDate(string) : Value(string);
         }
@@ -270,6 +285,9 @@ void Store::bind(Statement &statement, const Values &values) {
     for (int place = 1; const Value &value : values) {
         const std::optional<schema::Type> type =
             statement.units ? statement.units->ofParameter(place) : std::nullopt;
+        if (value.kind() == Value::Kind::Number && statement.units && statement.units->isFactor(place))
+            throw std::logic_error("multiply with a Decimal by imul(): " +
+                                   std::string(sqlite3_sql(statement.handle)));
         if (!type)
             bindOne(statement.handle, place, value);
         else if (type == schema::Type::Number)
@@ -307,7 +325,7 @@ void Store::run(Statement &statement, const Values &values, const std::function<
     const Finish finish{statement.handle};
     bind(statement, values);
     int code = sqlite3_step(statement.handle);
-    if (sqlite3_column_count(statement.handle) != int(statement.kinds.size())) statement.describe();
+    if (sqlite3_column_count(statement.handle) != statement.resultColumns) statement.describe();
     for (; code == SQLITE_ROW; code = sqlite3_step(statement.handle))
         if (!each(statement.row())) return;
     if (code != SQLITE_DONE) throw m_connection->lastError(QString::fromUtf8(sqlite3_sql(statement.handle)));
@@ -483,7 +501,8 @@ void Store::update(std::string_view name, const Row &before, const Row &after) {
     Values newValues, oldValues{before["id"]};
     for (const schema::Field &field : table.fields) {
         const int at = after.find(field.name), old = before.find(field.name);
-        if (at < 0) continue;
+        if (at < 0 || after.at(at) == before.at(old))
+            continue; // what is stored may be wider than allowed today
         const Value value = fitted(field, after.at(at));
         if (value == before.at(old)) continue;
         sets << QString("%1=?").arg(field.name);

@@ -230,7 +230,7 @@ Value TableFile::number(std::string_view field, QByteArrayView bytes) {
     if (text.contains(QChar::Null)) {
         text.replace(QChar::Null, u' ');
         const QString readable = text.trimmed();
-        remark(field, "數字中有空位元組", "讀作 " + (readable.isEmpty() ? "0" : readable));
+        if (!m_zeros) remark(field, "數字中有空位元組", "讀作 " + (readable.isEmpty() ? "0" : readable));
     }
     text = text.trimmed();
     if (const auto number = Decimal::parse(text)) return *number;
@@ -286,6 +286,9 @@ qint64 TableFile::livingCount() {
 
 void TableFile::readEach(const std::function<bool(const Row &)> &each) {
     eachRecord([&](const char *record) {
+        // The mark of deletion aside, a record that was never written consists of zeros.
+        m_zeros = std::all_of(record + 1, record + m_length, [](char byte) { return byte == 0; });
+        if (m_zeros) remark({}, "整筆都是空位元組", "讀作空白與 0");
         QList<Value> values;
         values.reserve(m_places.size());
         for (size_t field = 0; field < m_places.size(); ++field) values.push_back(value(field, record));

@@ -60,7 +60,8 @@ private:
     QString memo(std::string_view field, quint32 block);
 
     const std::function<void(const Blemish &)> m_mended;
-    qint64 m_record = 0; ///< that is being read
+    qint64 m_record = 0;  ///< that is being read
+    bool m_zeros = false; ///< all its bytes are zero
     QFile m_file, m_memo;
     int m_start = 0, m_length = 0, m_memoBlock = 0;
     qint64 m_count = 0;

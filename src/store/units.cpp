@@ -63,9 +63,7 @@ Units::Units(const QString &sql, std::span<const schema::Table> tables) : m_word
 
     for (qsizetype at = 0; at < m_words.size(); ++at) {
         const QString &word = m_words[at];
-        if (word == u"*" && ofName(m_words.value(at - 1)) == Type::Number &&
-            ofName(m_words.value(at + 1)) == Type::Number)
-            throw std::logic_error("multiply two Number fields with imul(): " + sql.toStdString());
+        if (word == u"*" || word == u"/") checkProduct(at, sql);
         const std::optional<Type> type = isOperand(word) ? of(partnerOf(at)) : std::nullopt;
         if (type && word.startsWith(u'?'))
             m_parameters[word.mid(1).toInt()] = *type;
@@ -130,6 +128,33 @@ QStringList Units::expressionFrom(qsizetype first, int direction) const {
         words.insert(direction > 0 ? words.size() : 0, m_words[at]);
     }
     return words;
+}
+
+/// The name, number, call or bracket that begins at a word, or with a direction of -1 ends there.
+QStringList Units::factorAt(qsizetype word, int direction) const {
+    const auto isName = [&](qsizetype at) {
+        const QString name = m_words.value(at);
+        return !name.isEmpty() && name[0].isLetter() && !endsExpression(name);
+    };
+    qsizetype end = word;
+    if (direction > 0 && isName(word) && m_words.value(word + 1) == u"(") ++end;
+    for (int depth = direction * depthChange(m_words.value(end));
+         depth > 0 && m_words.size() > end && end > 0;)
+        depth += direction * depthChange(m_words.value(end += direction));
+    if (direction < 0 && end < word && isName(end - 1)) --end;
+    return m_words.mid(std::min(word, end), std::abs(word - end) + 1);
+}
+
+/// Both units of a product would be hundred-thousandths, and those of a quotient would cancel out.
+void Units::checkProduct(qsizetype sign, const QString &sql) {
+    const QStringList left = factorAt(sign - 1, -1), right = factorAt(sign + 1, +1);
+    const bool ofNumber = of(left) == Type::Number, byNumber = of(right) == Type::Number;
+    if (ofNumber && byNumber)
+        throw std::logic_error("multiply Number fields with imul(), divide them with iratio(): " +
+                               sql.toStdString());
+    for (const QString &factor :
+         {ofNumber ? right.value(0) : QString(), byNumber ? left.value(0) : QString()})
+        if (factor.startsWith(u'?')) m_factors.insert(factor.mid(1).toInt());
 }
 
 /// What a number or parameter is compared with, added to or stored in.

@@ -63,14 +63,12 @@ QByteArray workbookOf(const QByteArray &xls) {
     return {};
 }
 
-/// The saved result of a formula; a text follows in the next record. LibreOffice may save 0 in place of a
-/// text, so 0 is given as an empty cell.
-std::variant<double, QString> resultIn(const QByteArray &formula) {
+/// The saved result of a formula; a text follows in the next record.
+FormulaResult resultIn(const QByteArray &formula) {
     enum Kind { Text, Truth, Error, Empty };
-    if (numberAt<quint64>(formula, 6) == 0) return QString();
     if (numberAt<quint16>(formula, 12) != 0xFFFF) return numberAt<double>(formula, 6);
     if (formula[6] == Truth) return formula[8] ? 1.0 : 0.0;
-    return QString(formula[6] == Error ? "#VALUE!" : "");
+    return formula[6] == Error ? NoResult::Error : NoResult::Missing;
 }
 
 QString textIn(const QByteArray &record, bool unicode) {
@@ -82,7 +80,14 @@ QString textIn(const QByteArray &record, bool unicode) {
 }
 
 FormulaResults formulaResults(const QByteArray &xls) {
-    enum Record { Formula = 0x06, End = 0x0A, SheetPlace = 0x85, Text = 0x207, Begin = 0x809 };
+    enum Record {
+        Formula = 0x06,
+        End = 0x0A,
+        SheetPlace = 0x85,
+        TruthOrError = 0x205,
+        Text = 0x207,
+        Begin = 0x809
+    };
     const QByteArray book = workbookOf(xls);
     const bool unicode = numberAt<quint16>(book, 4) >= 0x600;
     FormulaResults results;
@@ -100,6 +105,8 @@ FormulaResults formulaResults(const QByteArray &xls) {
             cell = {numberAt<quint16>(record, 0), numberAt<quint16>(record, 2)};
             results[cell] = resultIn(record);
         }
+        if (kind == TruthOrError && numberAt<quint8>(record, 7) == 1)
+            results[{numberAt<quint16>(record, 0), numberAt<quint16>(record, 2)}] = NoResult::Error;
         if (kind == Text && !results.empty()) results[cell] = textIn(record, unicode);
     }
     return results;

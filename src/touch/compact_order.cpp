@@ -95,12 +95,13 @@ struct Ordering {
         partner.set("mkdname", nameOfMenu(pairing["mtsmno"]));
         partner.set("bpkno", takeGroup(sale));
         partner.set("cost", other["cost"]);
-        SaleLine discount = makeLine(sale, {}, {}, quantity, 0);
-        nameLine(discount, pairingText(sale, pairing, host.is(Setting::pos_promo_amount_text_touch)));
-        discount.set("datakind", 1);
-        discount.set("discname", "單品折讓");
-        discount.set("mkdname", "單折");
-        addPairing(sale, pairing, partner, discount);
+        addPairing(host, pairing, partner, [&](SaleLine &discount) {
+            nameLine(discount, pairingText(sale, pairing, host.is(Setting::pos_promo_amount_text_touch)));
+            discount.set("rem", "");
+            discount.set("datakind", 1);
+            discount.set("discname", "單品折讓");
+            discount.set("mkdname", "單折");
+        });
     }
 
     /// The items of a set meal are numbered on from the last line that is no discount.
@@ -157,6 +158,18 @@ int mainLineOf(const Sale &sale, int at) {
     return -1;
 }
 
+/// A gift stays free, and a price that was discounted or typed changes only by the difference.
+void setSurcharge(SaleLine &line, Decimal surcharge) {
+    const Decimal base = line["saleprice2"].number(), before = line["oaddpri"].number();
+    const bool usual = line.price() == base || line.price() == base + before + line["paddpri"].number();
+    line.set("oaddpri", surcharge);
+    if (line.isGift()) return;
+    if (usual)
+        setBasePrice(line, base);
+    else
+        line.setPrice(line.price() + surcharge - before);
+}
+
 void changeTastes(Sale &sale, const Row &taste, const Rows &tastes) {
     const int at = sale.current();
     Choices choices(Choices::Taste, sale.line(at)["omemo"].text());
@@ -165,7 +178,7 @@ void changeTastes(Sale &sale, const Row &taste, const Rows &tastes) {
     sale.edit(at, [&](SaleLine &line) {
         line.set("omemo", chosen.keys);
         line.set("rem", big5::fit(chosen.names, 40));
-        line.set("oaddpri", chosen.price);
+        if (line.isAttached()) line.set("oaddpri", chosen.price);
     });
     const int main = mainLineOf(sale, at);
     if (main < 0) return;
@@ -174,10 +187,7 @@ void changeTastes(Sale &sale, const Row &taste, const Rows &tastes) {
     for (const SaleLine &line : sale.lines())
         if (line.isAttached() && line["bpkno"] == group && !isDiscount(sale.line(main)))
             surcharge += line["oaddpri"].number();
-    sale.edit(main, [&](SaleLine &line) {
-        line.set("oaddpri", surcharge);
-        setBasePrice(line, line["saleprice2"].number());
-    });
+    sale.edit(main, [&](SaleLine &line) { setSurcharge(line, surcharge); });
     sale.select(main);
 }
 }

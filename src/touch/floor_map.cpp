@@ -66,6 +66,17 @@ TableFace faceOf(const FloorPlan &plan, const Table &table) {
     return face;
 }
 
+QStringList detailsOf(const TableFace &face, const QFontMetrics &letters, int width) {
+    const std::pair<QString, QStringList> all[]{
+        {(face.time + ' ' + face.state).trimmed(), {face.time, face.state}},
+        {face.guests, QString(face.guests).replace("$", "\n$").split('\n')}};
+    QStringList rows;
+    for (const auto &[whole, pieces] : all)
+        rows << (letters.horizontalAdvance(whole) > width ? pieces : QStringList{whole});
+    rows.removeAll("");
+    return rows;
+}
+
 TableButton::TableButton(QWidget *parent) : QAbstractButton(parent) {
     setFocusPolicy(Qt::NoFocus);
     setCursor(Qt::PointingHandCursor);
@@ -98,10 +109,9 @@ void TableButton::paintEvent(QPaintEvent *) {
     name.setPixelSize(px(look.points * 4 / 3));
     name.setBold(true);
     small.setPixelSize(px(14));
-    QStringList details{(m_face.time + ' ' + m_face.state).trimmed(), m_face.guests};
-    details.removeAll("");
-    const int nameHeight = QFontMetrics(name).height(),
-              detailHeight = QFontMetrics(small).height() * int(details.size());
+    const QFontMetrics metrics(small);
+    const QStringList details = detailsOf(m_face, metrics, width());
+    const int nameHeight = QFontMetrics(name).height(), detailHeight = metrics.height() * int(details.size());
     const int y = top.center().y() - (nameHeight + detailHeight) / 2;
     painter.setPen(theme::colour(qGray(m_face.ground.rgb()) < 128 ? "paper" : "ink"));
     painter.setFont(name);

@@ -15,6 +15,8 @@ struct TableFace {
 };
 /// The face of the full set (tablebtn), or that of the compact one (nvtablebtn), which has no lights.
 TableFace faceOf(const FloorPlan &plan, const Table &table);
+/// The rows below the name. What is too wide goes on two of them: a cut time or amount would be a wrong one.
+QStringList detailsOf(const TableFace &face, const QFontMetrics &letters, int width);
 
 class TableButton : public QAbstractButton {
 public:

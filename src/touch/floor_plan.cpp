@@ -199,14 +199,16 @@ void FloorPlan::serve(const Table &table, const Staff &staff) {
     });
 }
 
+/// The merged tables follow their main one, except those whose guests have an order of their own.
 void FloorPlan::shareWithMerged(const Table &table) {
     if (table.seatedAt.isEmpty() || table.bind != Table::Merged) return;
     Keys shared;
     for (const char *field : {"nowcond", "tamount", "prncond", "intime", "inpeople"})
         shared.emplace_back(field, table.row[field]);
-    const Source source = host.source();
-    source.write([&] {
-        source.update("tstable", {{"areano", table.area}, {"btableno", table.number}}, shared);
+    host.source().write([&] {
+        for (const Table &other : seating.inArea(table.area))
+            if (other.mainTable == table.number && (other.key == table.key || !seating.orderOf(other)))
+                seating.update(other, shared);
     });
 }
 

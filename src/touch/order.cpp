@@ -29,9 +29,8 @@ Decimal percentOf(const Sale &sale, Decimal price, Decimal percent) {
 }
 
 SaleLine makeLine(const Sale &sale, const QString &code, const Row &goods, Decimal quantity, Decimal price) {
-    LineGoods kept(goods);
-    kept.stockUnits = 1; // only lines that name their stock goods count in its units
-    SaleLine line = sale.newLine(code, kept);
+    SaleLine line = sale.newLine(code, LineGoods(goods));
+    if (goods) line.set("goodno2", goods["pgoodno"]);
     line.setQuantity(quantity);
     setBasePrice(line, price);
     return line;

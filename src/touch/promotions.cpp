@@ -1,5 +1,6 @@
 #include "touch/promotions.h"
 #include "store/rows.h"
+#include "trade/discounts.h"
 #include <algorithm>
 
 namespace touch {
@@ -111,16 +112,21 @@ Row choosePairing(Host &host, const std::vector<Keys> &keys) {
     return {};
 }
 
-void addPairing(Sale &sale, const Row &pairing, SaleLine partner, SaleLine discount) {
+void addPairing(Host &host, const Row &pairing, SaleLine partner,
+                const std::function<void(SaleLine &)> &name) {
+    Sale &sale = host.sale;
     const bool ownPrice = pairing["promt2"].integer() == 1;
     if (ownPrice) setBasePrice(partner, pairing["mprice"].number());
     const int key = addLine(sale, partner);
     if (ownPrice) return;
+    SaleLine discount =
+        discountLine(host.shop, sale, partner.taxClass(sale.rules()), pairing["mdis"].number());
     discount.setQuantity(partner.quantity());
-    setBasePrice(discount, -pairing["mdis"].number());
+    discount.set("saleprice2", discount.price());
     discount.set("okind", kind::discount);
     discount.set("addonmk", 1);
     discount.set("bpkno", partner["bpkno"]);
+    name(discount);
     const Decimal number = lineOf(sale, key)["line_no"].number() + Decimal(1) / 10;
     editLine(sale, addLine(sale, discount), [&](SaleLine &line) { line.set("line_no", number); });
 }

@@ -37,8 +37,10 @@ std::optional<SaleLine> offerAddOn(Host &host, const Source &source, AddOn &addO
 /// Lets the user choose among the pairings of the sale's moment that have one of these sets of keys. An empty
 /// row when there is none, or none was taken.
 Row choosePairing(Host &host, const std::vector<Keys> &keys);
-/// Adds the partner at the pairing's price, or at its own with `discount` as a line of its own after it.
-void addPairing(Sale &sale, const Row &pairing, SaleLine partner, SaleLine discount);
+/// Adds the partner at the pairing's price, or at its own with the discount as a line after it, which `name`
+/// completes.
+void addPairing(Host &host, const Row &pairing, SaleLine partner,
+                const std::function<void(SaleLine &)> &name);
 /// 搭配促銷單品折讓, with or without its amount.
 QString pairingText(const Sale &sale, const Row &pairing, bool withAmount);
 }

@@ -6,6 +6,9 @@
 
 Decimal touch::askQuantity(const Desk &desk, Decimal start, Decimal ifCancelled) {
     Dialog dialog(desk, "qtyadd", "數量輸入視窗", "idnoadd");
+    // Some window managers give every title bar a close box, so it has only the title of its own.
+    dialog.setWindowFlags(Qt::Dialog | Qt::FramelessWindowHint);
+    dialog.setStyleSheet("#qtyadd { border: 2px solid " + theme::colour("edge").name() + " }");
     auto *entry = dialog.add(new QLineEdit(start.text(0)));
     entry->setObjectName("Stextbox1");
     entry->setAlignment(Qt::AlignRight);
@@ -27,5 +30,7 @@ Decimal touch::askQuantity(const Desk &desk, Decimal start, Decimal ifCancelled)
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] { dialog.accept(); });
     entry->setFocus();
+    // A dialog highlights its first field as it opens, but the digits go behind what is there.
+    QMetaObject::invokeMethod(entry, &QLineEdit::deselect, Qt::QueuedConnection);
     return dialog.ask() ? std::max(value().rounded(3), Decimal()) : ifCancelled;
 }

@@ -126,12 +126,14 @@ Row Source::findOrBlank(const char *table, const Keys &keys) const {
     return row ? row : m_shop.store.blank(table);
 }
 
-Row Source::latest(const char *table, const Keys &keys, const QString &date) const {
+Row Source::lastSold(const Keys &keys) const {
+    const QString sold = " AND tradeqty > 0";
     Values values;
-    const QString outer = matching(keys, values), inner = matching(keys, values);
-    const Rows found = select(
-        table, QString("%1 AND %2=(SELECT max(%2) FROM %3 WHERE %4)").arg(outer, date, name(table), inner),
-        values);
+    const QString outer = matching(keys, values) + sold, inner = matching(keys, values) + sold;
+    const Rows found = select("opitem",
+                              QString("%1 AND tradedate=(SELECT max(tradedate) FROM %2 WHERE %3)")
+                                  .arg(outer, name("opitem"), inner),
+                              values);
     return found.empty() ? Row() : found.back();
 }
 

@@ -36,8 +36,9 @@ public:
     Row find(const char *table, const Keys &keys) const;
     /// The first row, or a blank one with all fields.
     Row findOrBlank(const char *table, const Keys &keys) const;
-    /// The row with the latest date in that field, or an empty one.
-    Row latest(const char *table, const Keys &keys, const QString &date) const;
+    /// The line with these keys that was sold last, or an empty row. Returns don't count: their prices are
+    /// what the customer got back.
+    Row lastSold(const Keys &keys) const;
 
     /// One transaction. The changes below are possible only inside.
     void write(const std::function<void()> &change) const;

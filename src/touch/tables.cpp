@@ -35,6 +35,13 @@ Fields tiers() { return numbered({quantity("maxqty"), money("mprice")}, 1, touch
 // clang-format off
 /// What tables of the shop get in addition. A field that they have already is replaced.
 std::vector<Table> additions() {
+    const Fields sale{I("recptype"), tableNumber};
+    const Fields line{
+    M("smemo"), M("omemo"), M("pmemo"), // keys of the chosen size, flavours or tastes, and set items
+    I("addonmk"),                       // 1: brought in by a promotion, so that nothing joins it
+    I("notdis"), quantity("tradeqty2"), money("listprice"), C("mkdname", 60), I("datakind"), C("discname", 20),
+    money("amount"), money("oprice"), money("oamount"), quantity("pointqty"), quantity("tunitqty"), I("peopleqty"),
+    C("pklist1", 250), C("pklist2", 250), C("pklist3", 250), quantity("rentqty"), C("unitp", 10)};
     return {
 {"ST", "goods", numbered({money("listprice")}, 6, 9) + tiers() + Fields{
     quantity("safeqty"), money("limitprice"), C("unitp", 10), quantity("tunitqty"),
@@ -45,14 +52,8 @@ std::vector<Table> additions() {
     I("peoplemk"), // 1: needs a number of people
     C("ctmno", 10), C("btradeno", 20), D("bedate")}}, // lent: to whom, by which document, until when
 {"ST", "ctm", {C("vipno", 20), D("enddate"), C("photo01", 100)}},
-{"ST", "outp", {I("recptype"), tableNumber}},
-{"ST", "toutp", {tableNumber}},
-{"ST", "opitem", {
-    M("smemo"), M("omemo"), M("pmemo"), // keys of the chosen size, flavours or tastes, and set items
-    I("addonmk"),                       // 1: brought in by a promotion, so that nothing joins it
-    I("notdis"), quantity("tradeqty2"), money("listprice"), C("mkdname", 60), I("datakind"), C("discname", 20),
-    money("amount"), money("oprice"), money("oamount"), quantity("pointqty"), quantity("tunitqty"), I("peopleqty"),
-    C("pklist1", 250), C("pklist2", 250), C("pklist3", 250), quantity("rentqty"), C("unitp", 10)}},
+{"ST", "outp", sale}, {"ST", "toutp", sale},
+{"ST", "opitem", line}, {"ST", "topitem", line},
     };
 }
 

@@ -51,8 +51,7 @@ TilePrice byTerms(const Host &host, const Source &source, const TileRules &rules
         }
         break;
     case TileRules::Last:
-        if (const Row sold = source.latest("opitem", both, "tradedate"))
-            return {sold["saleprice"].number(), true};
+        if (const Row sold = source.lastSold(both)) return {sold["saleprice"].number(), true};
         break;
     }
     return {goods["listprice"].number()};

@@ -39,11 +39,10 @@ TileRules standard(const Host &host) {
 }
 
 /// What the coloured tile and the menu tile share.
-TileRules inStockUnits(const Host &host) {
+TileRules warningOfStock(const Host &host) {
     TileRules rules = standard(host);
     rules.weighs = usesScale(host);
     rules.commission = host.is(S::staff_comm_enabled) && host.is(S::staff_comm_basis);
-    rules.stockUnits = true;
     rules.amount = TileRules::NoAmount;
     rules.warnsOfStock = host.is(S::stock_safe_warning_tile);
     rules.closing.opensChange = host.is(S::pos_qty_window);
@@ -51,14 +50,14 @@ TileRules inStockUnits(const Host &host) {
 }
 
 TileRules coloured(const Host &host) {
-    TileRules rules = inStockUnits(host);
+    TileRules rules = warningOfStock(host);
     rules.choosesUnit = host.is(S::goods_unit_conv);
     rules.pairings = !rules.onServer && host.is(S::price_tile_combo_promo);
     return rules;
 }
 
 TileRules menu(const Host &host) {
-    TileRules rules = inStockUnits(host);
+    TileRules rules = warningOfStock(host);
     rules.findsGoods = !rules.onServer;
     rules.knowsCustomer = false;
     rules.cost = "cost";
@@ -190,7 +189,6 @@ TileRules points(const Host &host) {
         const qint64 type = goods["pointtype"].integer();
         const Decimal each = goods["pointqty"].number();
         line.set("pointqty", type == 1 ? Decimal() : type == 3 ? -each : each);
-        line.set("goodno2", goods["pgoodno"]);
     };
     rules.closing = {.count = Closing::Points,
                      .pole = PoleLayout::ofModel(host.shop.settings, S::disp_enabled_point_tile,

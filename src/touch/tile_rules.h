@@ -33,7 +33,7 @@ struct TileRules {
 
     // The line
     bool weighs = false, joins = false;
-    bool levy = true, commission = false, stockUnits = false, grouped = false;
+    bool levy = true, commission = false, grouped = false;
     enum Amount { NoAmount, Exact, Rounded } amount = NoAmount; ///< in gamount
     /// Fills the fields that only this class knows.
     std::function<void(SaleLine &, const Row &goods)> complete = {};

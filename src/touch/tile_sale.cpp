@@ -42,11 +42,6 @@ struct Entry {
         if (rules.cost) line.set("cost", goods[rules.cost]);
         if (rules.levy) line.set("stax", goods["stax"]);
         if (rules.grouped) line.set("bpkno", takeGroup(sale));
-        if (rules.stockUnits) {
-            line.goods = LineGoods(goods);
-            line.setQuantity(quantity);
-            line.set("goodno2", goods["pgoodno"]);
-        }
         for (int rate = 1; rules.commission && rate <= 5; ++rate)
             line.set("rate" + std::to_string(rate), goods["gdrate" + std::to_string(rate)]);
         if (rules.complete) rules.complete(line, goods);
@@ -219,10 +214,8 @@ struct Entry {
         SaleLine partner =
             addOnLine(sale, pairing["goodno2"].text(), record, quantity, record["listprice"].number());
         partner.set("cost", record[rules.cost]);
-        const QString discountCode = host.shop.settings.text(Setting::pos_discount_goods);
-        SaleLine discount = makeLine(sale, discountCode, goodsOf(discountCode), quantity, 0);
-        discount.set("rem", pairingText(sale, pairing, true));
-        addPairing(sale, pairing, partner, discount);
+        addPairing(host, pairing, partner,
+                   [&](SaleLine &discount) { discount.set("rem", pairingText(sale, pairing, true)); });
     }
 
     void workOnLine() {

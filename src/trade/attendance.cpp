@@ -17,9 +17,12 @@ struct Card {
                              values);
     }
 
+    /// 0 when the computer's clock was set back meanwhile.
     Decimal minutesSince(const Value &day, const Value &start) const {
         const auto clock = [](const QString &text) { return QTime::fromString(text, "HH:mm"); };
-        return day.date().daysTo(today) * 24 * 60 + clock(start.text()).secsTo(clock(time)) / 60;
+        const qint64 minutes =
+            day.date().daysTo(today) * 24 * 60 + clock(start.text()).secsTo(clock(time)) / 60;
+        return std::max<qint64>(0, minutes);
     }
 
     void change(const Row &record, const Row &fields) const {

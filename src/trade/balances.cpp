@@ -1,4 +1,5 @@
 #include "trade/balances.h"
+#include "trade/sale_customer.h"
 
 namespace {
 enum PrepaidMark { NotRecorded, PrepaidMoney, OrdinaryTender };
@@ -7,10 +8,18 @@ bool tookPrepaidMoney(const Settings &settings, const Row &sale) {
     const qint64 mark = sale["prepaymk"].integer();
     return mark == NotRecorded ? settings.on(Setting::pre_enabled) : mark == PrepaidMoney;
 }
+
+/// Tenders that bring the shop no money.
+std::vector<Tender> moneylessTenders(const Settings &settings) {
+    std::vector tenders{Tender::Discount, Tender::Account};
+    if (settings.on(Setting::pre_enabled)) tenders.push_back(Tender::Other2);
+    if (settings.on(Setting::pts_enabled)) tenders.push_back(Tender::Other3);
+    return tenders;
+}
 }
 
 void markBalances(const Settings &settings, Row &sale, const Row &returned) {
-    sale.set("pointmk", settings.on(Setting::pts_enabled));
+    sale.set("pointmk", settings.on(Setting::pts_enabled) || (returned && returned["pointmk"].on()));
     if (returned && !returned["othpay2"].isBlank())
         sale.set("prepaymk", returned["prepaymk"]);
     else
@@ -19,6 +28,11 @@ void markBalances(const Settings &settings, Row &sale, const Row &returned) {
 
 bool refundsPrepaidMoney(const Settings &settings, const Row &sale) {
     return sale["othpay2"].isBlank() ? settings.on(Setting::pre_enabled) : tookPrepaidMoney(settings, sale);
+}
+
+bool refundsPoints(const Settings &settings, const Row &sale) {
+    if (sale["othpay3"].isBlank()) return settings.on(Setting::pts_enabled);
+    return sale["pointmk"].on() || !sale["usepoint"].isBlank();
 }
 
 void postBalances(Shop &shop, const Row &sale, int sign) {
@@ -30,10 +44,31 @@ void postBalances(Shop &shop, const Row &sale, int sign) {
         addToBalance(shop.store, Balance::Prepaid, customer, -sale["othpay2"].number() * sign);
 }
 
-std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale) {
-    const Decimal offset = sale["othpay2"].number();
-    if (!shop.settings.on(Setting::pre_enabled) || offset.isZero() ||
-        offset <= balanceOf(shop.store, Balance::Prepaid, sale["ctmno"].text()))
-        return {};
-    return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
+Decimal payableWithPoints(const Settings &settings, const Row &sale) {
+    Decimal rest = sale["tamount"].number();
+    for (Tender tender : moneylessTenders(settings))
+        if (tender != Tender::Other3) rest -= sale[tenderFields[size_t(tender)]].number();
+    return std::max(Decimal(), rest);
+}
+
+std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale) {
+    const Settings &settings = shop.settings;
+    const QString customer = sale["ctmno"].text();
+    QStringList used;
+    Decimal sum;
+    for (Tender tender : moneylessTenders(settings))
+        if (const Decimal amount = sale[tenderFields[size_t(tender)]].number(); !amount.isZero()) {
+            used << tenderName(settings, tender);
+            sum += amount;
+        }
+    if (sum > std::max(Decimal(), sale["tamount"].number()))
+        return "S " + used.join("、") + (used.size() > 1 ? "合計" : "") + "不可大於應收總計";
+    if (!sale["debtamt"].isBlank() && !isWalkIn(settings, customer) &&
+        !shop.store.find("ctm", "ctmno", customer))
+        return "S 客戶 " + customer + " 已不在檔內,不可簽帳";
+    if (const Decimal offset = sale["othpay2"].number();
+        settings.on(Setting::pre_enabled) && !offset.isZero() &&
+        offset > balanceOf(shop.store, Balance::Prepaid, customer))
+        return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
+    return {};
 }

@@ -11,11 +11,15 @@ void markBalances(const Settings &settings, Row &sale, const Row &returned = {})
 
 /// Whether what a return of this sale refunds as othpay2 goes to the customer's prepaid money.
 bool refundsPrepaidMoney(const Settings &settings, const Row &sale);
+/// Whether othpay3 of this sale was paid with points, which are no money.
+bool refundsPoints(const Settings &settings, const Row &sale);
 
 /// Books the points and the prepaid money of a stored sale or return to its customer: +1 when it is saved, -1
 /// when it is voided. A sale without the notes of markBalances goes by today's settings. Only inside write().
 void postBalances(Shop &shop, const Row &sale, int sign);
 
-/// Why the sale can't be paid from the customer's prepaid money: it would take more than is left. Nothing
-/// when it can.
-std::optional<QString> offsetRefusal(const Shop &shop, const Row &sale);
+/// What the customer may still pay with points, beside the other tenders that bring no money.
+Decimal payableWithPoints(const Settings &settings, const Row &sale);
+/// Why the sale can't be paid like this; nothing when it can. Change goes out in cash, so tenders that bring
+/// no money may not exceed the total. And a balance is needed for what is charged or taken from it.
+std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale);

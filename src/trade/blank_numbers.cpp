@@ -57,7 +57,7 @@ qint64 sizeOf(const Ranges &ranges) {
 }
 
 /// Either counter of a book may have issued a number. The number 0 is never issued.
-qint64 countPassed(const Ranges &blank, const Rows &books) {
+Ranges aheadOf(const Rows &books, const Ranges &blank) {
     Ranges ahead = blank;
     for (const Row &book : books)
         for (const std::string group : {"3", "2"}) {
@@ -66,12 +66,17 @@ qint64 countPassed(const Ranges &blank, const Rows &books) {
             passed.last = std::min(passed.last, book["nowcount" + group].text().toLongLong());
             if (passed.first <= passed.last) ahead = without(ahead, passed);
         }
-    return sizeOf(blank) - sizeOf(ahead);
+    return ahead;
 }
 }
 
+BlankNumbers BlankNumbers::withoutPassed() const {
+    if (ahead.empty()) throw Refusal("S無此期間資料");
+    return {month, ahead, 0, ahead};
+}
+
 std::optional<BlankNumbers> findBlankNumbers(Store &store, const QString &month, const Going &going) {
-    BlankNumbers blank{month.trimmed(), {}};
+    BlankNumbers blank{.month = month.trimmed()};
     if (blank.month.isEmpty()) throw Refusal("S 發票月份未輸入!");
     const Rows books = store.read("SELECT * FROM recpseq WHERE erecpmoth=? ORDER BY tradeno", {blank.month});
 
@@ -93,7 +98,8 @@ std::optional<BlankNumbers> findBlankNumbers(Store &store, const QString &month,
     }
     if (blank.ranges.empty()) throw Refusal("S無此期間資料");
     blank.ranges = joinedUp(blank.ranges);
-    blank.passed = countPassed(blank.ranges, books);
+    blank.ahead = aheadOf(books, blank.ranges);
+    blank.passed = sizeOf(blank.ranges) - sizeOf(blank.ahead);
     return blank;
 }
 

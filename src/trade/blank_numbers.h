@@ -7,10 +7,15 @@ struct BlankNumbers {
         QString book; ///< that holds the first number
     };
 
-    QString month;             ///< the period's last, as the books write it
-    std::vector<Range> ranges; ///< in the order of the books; those that follow each other are one
-    /// How many of them a book's counter has passed. They were skipped, or their sales are deleted or purged.
+    QString month;                  ///< the period's last, as the books write it
+    std::vector<Range> ranges = {}; ///< in the order of the books; those that follow each other are one
+    /// How many of them a book's counter has passed. They were skipped, or issued by sales that are deleted,
+    /// purged, or lost with a backup that was restored.
     qint64 passed = 0;
+    std::vector<Range> ahead = {}; ///< the ranges without those
+
+    /// Only the numbers that no counter has passed. Throws a Refusal when there are none.
+    BlankNumbers withoutPassed() const;
 };
 
 /// Finds the blank numbers in the three-part ranges of the books that end in this month. Nothing when `going`

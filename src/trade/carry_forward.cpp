@@ -105,6 +105,12 @@ private:
     QString m_writing; ///< the table that is being changed
 };
 
+bool isSound(Store &store) try {
+    return store.readValue("PRAGMA quick_check").text() == "ok";
+} catch (const StoreError &) {
+    return false;
+}
+
 /// Removes the files in `bak` itself: the copy that the last upgrade made, which holds the documents that are
 /// purged now.
 void removeLooseBackup(const Shop &shop) {
@@ -144,14 +150,16 @@ bool purgeDocuments(Shop &shop, Purge purge, QDate lastDay, const Going &going) 
     const Alone alone(shop.presence);
     if (!alone) throw maintenance::InUse();
     shop.messages.msgbox("C資料備份中......,請稍後!");
-    maintenance::backUpData(shop);
+    QDir copy(maintenance::backUpData(shop));
 
     Purger purger(shop, purge, lastDay);
     try {
         shop.store.write([&] { purger.run(going); });
     } catch (const Stopped &) {
+        copy.removeRecursively();
         return false;
     } catch (const std::exception &problem) {
+        if (isSound(shop.store)) copy.removeRecursively(); // or else it fills a disk that may be full already
         throw Refusal(purger.failure() + '\n' + inWords(problem));
     }
     if (purge == Purge::CarryForward) removeLooseBackup(shop);

@@ -35,6 +35,19 @@ Rows BookStock::lines(const QString &warehouse) const {
     return lines;
 }
 
+QStringList BookStock::countedSince(const Stocks &before, const Rows &lines) const {
+    const Stocks now = movedByCounts(m_store);
+    QStringList goods;
+    for (const Row &line : lines) {
+        const std::pair place{line["stno"].text(), line["goodno"].text()};
+        if (now.value(place) != before.value(place) &&
+            quantity(place.first, place.second) != line["baseqty"].number())
+            goods << place.second;
+    }
+    goods.removeDuplicates();
+    return goods;
+}
+
 void compareCount(Row &line) { line.set("tradeqty", line["factqty"].number() - line["baseqty"].number()); }
 
 Decimal countCost(const Shop &shop, const QString &goods) {
@@ -53,6 +66,14 @@ void renumberLines(Row &header, Rows &lines) {
     for (Row &line : lines) line.set("pkno", 0);
     header.set("imaxno", 0);
     numberNewLines(header, lines);
+}
+
+Stocks movedByCounts(Store &store) {
+    Stocks moved;
+    for (const Row &each : store.read("SELECT stno, goodno, sum(tradeqty) AS [quantity:amount] FROM sgitem "
+                                      "WHERE tradeqty <> 0 GROUP BY stno, goodno"))
+        moved[{each["stno"].text(), each["goodno"].text()}] = each["quantity"].number();
+    return moved;
 }
 
 void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines) {

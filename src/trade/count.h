@@ -18,6 +18,9 @@ public:
     /// A line() for each of the goods that a warehouse has ever held, by goods code. A blank warehouse means
     /// all of them.
     Rows lines(const QString &warehouse) const;
+    /// The goods of these lines that other counts have moved since `before`, so that the lines would move
+    /// the same difference once more. Lines that were filled afterwards are right.
+    QStringList countedSince(const Stocks &before, const Rows &lines) const;
 
 private:
     Store &m_store;
@@ -33,6 +36,9 @@ Decimal countCost(const Shop &shop, const QString &goods);
 void numberNewLines(Row &header, std::span<Row> lines);
 /// Numbers all lines 1, 2, 3 ...
 void renumberLines(Row &header, Rows &lines);
+
+/// What all stored counts together have added to the stock.
+Stocks movedByCounts(Store &store);
 
 /// Completes header and lines for storing, and moves the stock for them. `stored` is the header that they
 /// replace, empty for a new count. Call it inside the write() that stores them, before it does.

@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "store/import_file.h"
 #include "store/rows.h"
+#include <QRegularExpression>
 
 namespace {
 /// One of the three things that a line of the file tells, and where the settings look for it.
@@ -88,7 +89,7 @@ public:
             place = m_counted.lines.size();
         }
         Row &line = m_counted.lines[place - 1];
-        const Decimal count = m_quantity.selected() ? Decimal::leading(m_quantity.from(read)).rounded(3) : 0;
+        const Decimal count = m_quantity.selected() ? countIn(m_quantity.from(read), read.number) : 0;
         const Decimal total = line["factqty"].number() + count;
         if (total.abs() >= 100000)
             throw Refusal(QString("S 第 %1 行:貨品 %2 的盤點數量合計超過 99999.9999,無法匯入")
@@ -110,6 +111,14 @@ public:
     }
 
 private:
+    /// What follows the number, such as its unit, doesn't count.
+    Decimal countIn(const QString &typed, int line) {
+        static const QRegularExpression number(R"(^[-+]?\.?[0-9])");
+        if (!typed.isEmpty() && !number.match(typed).hasMatch())
+            m_counted.uncounted << QString("第%1行「%2」").arg(line).arg(typed.left(20));
+        return Decimal::leading(typed).rounded(3);
+    }
+
     /// A code may be the barcode of some goods and the goods code of others. Fixed columns then take the
     /// older record, the other layouts the barcode.
     Row find(const QString &code) const {

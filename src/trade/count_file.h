@@ -14,6 +14,7 @@ struct CountFile {
     Rows lines;                    ///< of a count, one for each goods and warehouse, in that order
     QStringList unknown;           ///< codes that no goods have, each once
     QStringList unknownWarehouses; ///< the same for the warehouses of the lines
+    QStringList uncounted;         ///< lines whose quantity is no number, which counts as 0
 };
 /// A file with tabs names no warehouse: all of it is of `warehouse`. Throws a Refusal for a file that can't
 /// be read or taken. Nothing when `going` stopped it.

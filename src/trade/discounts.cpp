@@ -23,9 +23,9 @@ void removeLines(Sale &sale, const std::function<bool(const SaleLine &)> &unwant
         if (unwanted(sale.line(at))) sale.remove(at);
 }
 
-/// On an e-invoice a discount counts in the class that it was taken from, whatever marks its own goods has.
+/// A discount counts in the class that it was taken from, whatever marks its own goods has.
 void takeFrom(const QString &taxClass, SaleLine &discount, const SaleRules &rules) {
-    if (rules.eInvoice) discount.set("dtype", taxClass);
+    if (rules.taxByClass()) discount.set("dtype", taxClass);
 }
 
 Decimal sumOf(const Sale &sale, const QString &taxClass) {
@@ -35,32 +35,28 @@ Decimal sumOf(const Sale &sale, const QString &taxClass) {
     return sum;
 }
 
+Setting discountGoodsFor(const QString &taxClass) {
+    return taxClass == taxClass::exempt      ? Setting::pos_discount_goods_tax_free
+           : taxClass == taxClass::zeroRated ? Setting::pos_discount_goods_zero_rated
+                                             : Setting::pos_discount_goods_taxable;
+}
+
 void addDiscount(Shop &shop, Sale &sale, Decimal amount) {
     const SaleRules &rules = sale.rules();
-    const QString general = specialGoods(shop.settings, Setting::pos_discount_goods);
     if (amount <= 0) return;
-    if (!rules.taxPerItem && !rules.eInvoice) {
-        sale.append(specialLine(shop, sale, general, -amount, "折扣"));
+    if (!rules.taxByClass()) {
+        sale.append(discountLine(shop, sale, taxClass::taxable, amount));
         return;
     }
-    // Each class can have discount goods of its own. The taxable one takes whatever the others leave.
-    const struct {
-        QString name;
-        Setting goods;
-        Decimal most;
-    } classes[] = {
-        {taxClass::exempt, Setting::pos_discount_goods_tax_free, sumOf(sale, taxClass::exempt)},
-        {taxClass::zeroRated, Setting::pos_discount_goods_zero_rated, sumOf(sale, taxClass::zeroRated)},
-        {taxClass::taxable, Setting::pos_discount_goods_taxable, amount}};
+    // The taxable class takes whatever the others leave.
+    const std::pair<QString, Decimal> classes[] = {{taxClass::exempt, sumOf(sale, taxClass::exempt)},
+                                                   {taxClass::zeroRated, sumOf(sale, taxClass::zeroRated)},
+                                                   {taxClass::taxable, amount}};
     sale.change([&] {
-        for (const auto &each : classes) {
-            const Decimal part = std::min(amount, each.most);
+        for (const auto &[name, most] : classes) {
+            const Decimal part = std::min(amount, most);
             if (part <= 0) continue;
-            const QString own = specialGoods(shop.settings, each.goods);
-            SaleLine share =
-                specialLine(shop, sale, own.isEmpty() || own.startsWith("00") ? general : own, -part, "折扣");
-            takeFrom(each.name, share, rules);
-            sale.append(std::move(share));
+            sale.append(discountLine(shop, sale, name, part));
             amount -= part;
         }
     });
@@ -71,6 +67,17 @@ QString specialGoods(const Settings &settings, Setting setting) {
     const bool fromTheFirstDay =
         setting == Setting::pos_discount_goods || setting == Setting::pos_service_charge_goods;
     return fromTheFirstDay ? settings.raw(setting).trimmed() : settings.text(setting);
+}
+
+SaleLine discountLine(Shop &shop, const Sale &sale, const QString &taxClass, Decimal amount) {
+    const SaleRules &rules = sale.rules();
+    QString code = specialGoods(shop.settings, Setting::pos_discount_goods);
+    // Each tax class can have discount goods of its own.
+    const QString own = specialGoods(shop.settings, discountGoodsFor(taxClass));
+    if (rules.taxByClass() && !own.isEmpty() && !own.startsWith("00")) code = own;
+    SaleLine line = specialLine(shop, sale, code, -amount, "折扣");
+    takeFrom(taxClass, line, rules);
+    return line;
 }
 
 void discountSale(Shop &shop, Sale &sale, Decimal amount) {
@@ -172,8 +179,9 @@ void discountSecondItems(Shop &shop, Sale &sale) {
             if (pairs < 1 || line.isGift()) continue;
             const Row goods = shop.store.find("goods", "goodno", line.code());
             if (!goods || !goods["pairdis"].on()) continue;
-            const Decimal off =
-                Decimal::ratio(goods["listprice"].number(), goods["promdis"].number(), 100, 4);
+            // By the list price, but never more than what the unit is sold for.
+            const Decimal off = std::min(
+                Decimal::ratio(goods["listprice"].number(), goods["promdis"].number(), 100, 4), line.price());
             SaleLine discount = specialLine(shop, sale, code, -off, "第二件折扣");
             discount.setQuantity(pairs);
             discount.set("okind", kind::discount);

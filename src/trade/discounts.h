@@ -9,6 +9,9 @@
 
 /// Takes an amount off the whole sale: a line of its own, or one for each tax class.
 void discountSale(Shop &shop, Sale &sale, Decimal amount);
+/// A line, not yet in the sale, that takes so much off each unit of goods of this tax class. Throws a Refusal
+/// where the shop has no goods for discounts.
+SaleLine discountLine(Shop &shop, const Sale &sale, const QString &taxClass, Decimal amount);
 /// Discounts the whole sale so that the customer pays this percentage of it.
 void discountSaleTo(Shop &shop, Sale &sale, Decimal percent);
 /// Takes an amount off the whole sale for so many points, in place of an earlier such discount. Its lines

@@ -1,4 +1,5 @@
 #include "trade/goods_code.h"
+#include "trade/serials.h"
 
 namespace {
 /// Cuts a part out of a barcode. Positions count from 1.
@@ -6,12 +7,15 @@ QString cut(const QString &code, const Settings &settings, Setting start, Settin
     return code.mid(std::max(0, settings.number(start) - 1), settings.number(length)).trimmed();
 }
 
+bool hasParts(const Settings &settings) {
+    return settings.on(Setting::goods_varcode_enabled) && settings.on(Setting::goods_varcode_mode);
+}
+
 /// A barcode that carries quantity, price or remark beside the goods code, as scales print them.
 GoodsCode findParts(Shop &shop, const QString &code) {
     const Settings &settings = shop.settings;
     GoodsCode found;
-    if (!settings.on(Setting::goods_varcode_enabled) || !settings.on(Setting::goods_varcode_mode))
-        return found;
+    if (!hasParts(settings)) return found;
     found.goods = goodsByCode(
         shop.store, cut(code, settings, Setting::goods_varcode_code_start, Setting::goods_varcode_code_len));
     if (!found.goods) return found;
@@ -42,14 +46,12 @@ GoodsCode findUnit(Shop &shop, const QString &code) {
     GoodsCode found;
     const Row unit = findSerial(shop, code);
     if (!unit) return found;
-    if (unit["otradeno"].isBlank()) {
-        found.goods = shop.store.find("goods", "goodno", unit["goodno"]);
-        found.serial = unit["sno"].text();
+    if (const auto sold = soldAlready(shop.store, unit)) {
+        found.problem = *sold;
         return found;
     }
-    const Row buyer = shop.store.find("ctm", "ctmno", unit["ctmno"]);
-    found.problem = QString("S 此序號已售出，單據號碼「%1」，客戶名稱「%2」")
-                        .arg(unit["otradeno"].text(), buyer ? buyer["ctmname"].text() : QString());
+    found.goods = shop.store.find("goods", "goodno", unit["goodno"]);
+    found.serial = unit["sno"].text();
     return found;
 }
 }
@@ -60,6 +62,10 @@ Rows unitsOf(Store &store, const QString &goods) {
         "(SELECT unit FROM goods WHERE goodno=?) AS ounit "
         "FROM goods WHERE goodno=? OR pgoodno=? ORDER BY goodno, id",
         {Decimal(1), goods, goods, goods});
+}
+
+bool hasPricesInBarcodes(const Settings &settings) {
+    return hasParts(settings) && settings.on(Setting::goods_varcode_price_sel);
 }
 
 bool sellsBySerial(const Settings &settings) {

@@ -1,7 +1,9 @@
 #include "trade/held.h"
 #include "base/temporary_name.h"
 #include "core/numbers.h"
+#include "trade/discounts.h"
 #include "trade/new_sale.h"
+#include "trade/sale_record.h"
 
 namespace {
 /// Lines of a document as those of an open sale.
@@ -18,22 +20,28 @@ std::vector<SaleLine> linesOf(Store &store, const char *view, const QString &num
 }
 
 QString holdSale(Shop &shop, const Sale &sale) {
-    const QString number = tempfile(shop.clock.now());
+    if (const QString refusal = refusalOfLostMoney(sale); !refusal.isEmpty()) throw Refusal(refusal);
     Rows lines;
     for (const SaleLine &line : sale.lines()) {
         if (line.code().isEmpty()) continue;
         Row &held = lines.emplace_back(shop.store.blank("topitem"));
         held.take(line.row());
-        held.set("tradeno", number);
         held.set("line_no", Decimal(qint64(lines.size())));
     }
     if (lines.empty()) throw Refusal("W無實際貨品明細,不可保留本筆交易");
     Row header = shop.store.blank("toutp");
     header.take(sale.header());
-    header.set("tradeno", number);
+    QString number;
     shop.store.write([&] {
+        // The names follow the time, so a clock that is years behind makes the same ones again.
+        do number = tempfile(shop.clock.now());
+        while (shop.store.find("toutp", "tradeno", number));
+        header.set("tradeno", number);
         shop.store.insert("toutp", header);
-        for (const Row &line : lines) shop.store.insert("topitem", line);
+        for (Row &line : lines) {
+            line.set("tradeno", number);
+            shop.store.insert("topitem", line);
+        }
     });
     return number;
 }
@@ -56,6 +64,9 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         const bool typed = numberIsTyped(shop.settings, Document::Sale);
         header.set("tradeno", typed ? sale["tradeno"] : shownNumber(shop, header));
         lines = linesOf(store, "topitem_v", number);
+        if (lines.empty()) throw Refusal("W本筆保留資料無貨品明細,不可取回"); // its lines are with a host
+        for (SaleLine &line : lines) // a host's buttons give it a name of its own
+            if (!line["goodname2"].isBlank()) line.goods.name = line["goodname2"].text();
         store.execute("DELETE FROM toutp WHERE tradeno=?", {number});
         store.execute("DELETE FROM topitem WHERE tradeno=?", {number});
     });
@@ -72,7 +83,6 @@ void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     const Row header = shop.store.find("outp", "tradeno", number);
     const bool zeroRated = header && taxKindOf(header) == TaxKind::Zero;
     for (SaleLine &line : lines) {
-        line.set("pgpoint", Decimal()); // a return gives no points back
         if (zeroRated || line.price() >= 0)
             line.set("dtype", "");
         else if (line["dtype"].isBlank())
@@ -81,5 +91,6 @@ void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     sale.change([&] {
         while (sale.lineCount() > 0) sale.remove(sale.lineCount() - 1);
         for (const SaleLine &line : lines) sale.append(line);
+        removePointsDiscount(sale); // the return gave its points back
     });
 }

@@ -5,7 +5,8 @@
 // Sales that are put on hold, to be finished later.
 
 /// Parks the sale for any station to take up again, and gives the number under which it waits. It moves no
-/// stock and takes no numbers. Lines without goods are left out; without any other line it throws a Refusal.
+/// stock and takes no numbers. Lines without goods are left out. It throws a Refusal when there is no other
+/// line, and when one of them costs something.
 QString holdSale(Shop &shop, const Sale &sale);
 
 /// Headers of the waiting sales, the newest day first.

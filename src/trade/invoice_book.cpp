@@ -1,7 +1,9 @@
 #include "trade/invoice_book.h"
 #include "base/dates.h"
+#include "core/format.h"
 #include "core/numbers.h"
 #include "trade/invoice_use.h"
+#include "trade/new_sale.h"
 #include <QRegularExpression>
 
 namespace {
@@ -13,6 +15,35 @@ qint64 unusedCounter(const NumberRange &range) { return qMax(range.first - 1, qi
 void checkCounter(const NumberRange &range, qint64 counter) {
     if (counter < unusedCounter(range))
         throw Refusal("S 目前號碼不可小於" + digits(unusedCounter(range)) + "(啟始號碼減一),請檢查");
+}
+
+/// The last number issued, as somebody types it.
+void checkTypedCounter(const NumberRange &range, qint64 counter) {
+    checkCounter(range, counter);
+    if (counter > range.last)
+        throw Refusal("S 目前號碼不可大於終止號碼" + digits(range.last) +
+                      ",請檢查\n(若已換用新的發票,請先按「購買設定」輸入那一本)");
+}
+
+/// Refuses a range that was typed once more in another period: its numbers would be issued twice. Tracks come
+/// back after years, so of the books before this one only those of the last period count.
+void checkOtherPeriods(Store &store, const Row &book) {
+    const InvoicePeriod period = InvoicePeriod::ofBook(book);
+    const NumberRange range = NumberRange::ofBook(book, "3");
+    for (const Row &other : store.read("SELECT * FROM recpseq WHERE (rphead2=? OR rphead3=?) AND tradeno<>?",
+                                       {range.track, range.track, book["tradeno"]})) {
+        const InvoicePeriod taken = InvoicePeriod::ofBook(other);
+        const bool samePeriod = taken.first <= period.last && period.first <= taken.last;
+        if (!taken.last.isValid() || samePeriod || taken.last < period.first.addDays(-1)) continue;
+        const NumberRange two = NumberRange::ofBook(other, "2"), three = NumberRange::ofBook(other, "3");
+        if (!range.meets(two) && !range.meets(three)) continue;
+        const UsedNumbers used(store, taken);
+        const bool typedEarly = taken.last < period.first && !used.lowest(two) && !used.lowest(three);
+        throw Refusal(
+            QString("S 這些號碼已經在%1~%2的發票內(購買序號%3),不可重複使用,請檢查")
+                .arg(other["brecpmoth"].text(), other["erecpmoth"].text(), other["tradeno"].text()) +
+            (typedEarly ? "\n那一本還沒有開過發票。若是月份有誤,請到後檯的「發票配號資料」更正" : ""));
+    }
 }
 
 /// Checks the months and the three-part range of a book, and writes the range as books keep it.
@@ -129,7 +160,7 @@ InvoiceBooks::Source InvoiceBooks::prepare(InvoiceKind kind, QDate day, int coun
                                                                                                  : "03"));
     const QString month = InvoicePeriod::month(day);
     if (month != book["brecpmoth"].text() && month != book["erecpmoth"].text())
-        return refused("S 發票購買序號不屬於此銷貨月份,請檢查");
+        return refused("S 發票購買序號不屬於此銷貨月份,請檢查\n銷貨日期:" + dateText(m_shop.settings, day));
     if (range.issued + count > range.last) return refused("S發票號碼已用完,請輸入另一組新的號碼");
     return {book, range, {}};
 }
@@ -152,9 +183,18 @@ QStringList InvoiceBooks::take(InvoiceKind kind, QDate day, int count) {
     return numbers;
 }
 
+void InvoiceBooks::checkTypedEnds(const QString &first, const QString &last) {
+    const QString from = first.trimmed(), to = last.trimmed();
+    const bool complete =
+        !from.isEmpty() && from.toLongLong() <= to.toLongLong(); // else it is refused for that
+    if (complete && from.size() != to.size()) throw Refusal("S 啟始號碼與終止號碼的位數不同,請檢查");
+}
+
 void InvoiceBooks::admit(Row &book) {
     Store &store = m_shop.store;
     tidy(book);
+    checkTypedCounter(NumberRange::ofBook(book, "3"), book["nowcount3"].text().toLongLong());
+    checkOtherPeriods(store, book);
     if (book["titleno"].isBlank())
         book.set("titleno", store.readValue("SELECT titleno FROM company ORDER BY id LIMIT 1").text());
     if (book["titleno"].isBlank()) throw Refusal("S 未設定餐廳編號,請檢查");
@@ -190,6 +230,9 @@ void InvoiceBooks::correct(const Row &before, Row &after) {
     // A counter that has issued nothing starts again at the first number, which may have changed.
     if (!counterTyped && unused("nowcount3")) after.set("nowcount3", "");
     tidy(after);
+    const NumberRange range = NumberRange::ofBook(after, "3");
+    if (counterTyped) checkTypedCounter(range, after["nowcount3"].text().toLongLong());
+    if (range != old) checkOtherPeriods(m_shop.store, after); // wrong months can always be corrected
     if (twins) {
         for (const std::string &field : rangeFields)
             if (field != "nowcount" || counterTyped || unused("nowcount2"))
@@ -200,10 +243,12 @@ void InvoiceBooks::correct(const Row &before, Row &after) {
     recordPeriod(m_shop.store, after);
 }
 
+InvoicePeriod InvoiceBooks::now() const { return InvoicePeriod::of(presentBusinessDay(m_shop)); }
+
 QString InvoiceBooks::buy(const InvoiceNumbers &numbers) {
     QString key;
     m_shop.store.write([&] {
-        key = add(InvoicePeriod::of(m_shop.clock.today()), numbers)["tradeno"].text();
+        key = add(now(), numbers)["tradeno"].text();
         use(key);
     });
     return key;
@@ -228,7 +273,7 @@ void InvoiceBooks::adjust(const QString &lastIssued) {
         const Row book = current();
         if (!book) throw Refusal(noBook(m_shop.settings));
         NumberRange ahead = NumberRange::ofBook(book, "2");
-        checkCounter(ahead, lastIssued.toLongLong());
+        checkTypedCounter(ahead, lastIssued.toLongLong());
         // A number is issued once only: none from here to the end of the book may have been used.
         ahead.first = lastIssued.toLongLong() + 1;
         if (const auto issued = UsedNumbers(m_shop.store, InvoicePeriod::ofBook(book)).lowest(ahead))

@@ -46,6 +46,9 @@ public:
     /// The next numbers of the book in use: all of them, or none and a Refusal.
     QStringList take(InvoiceKind kind, QDate day, int count);
 
+    /// What somebody typed as the two ends of a range: a digit left out of one of them would make a book of
+    /// millions of numbers.
+    static void checkTypedEnds(const QString &first, const QString &last);
     /// Checks a new book, of which the months and the three-part range are given, fills in the rest except
     /// its key, and records its period. Every book passes here before it is stored. Only inside write().
     void admit(Row &book);
@@ -54,7 +57,9 @@ public:
     /// Checks a book whose three-part range was edited. A two-part range that was the same follows it. Only
     /// inside write().
     void correct(const Row &before, Row &after);
-    /// Records a book for the period of today and puts it to use. Gives its key.
+    /// The period of the present business day, for which a till buys its books.
+    InvoicePeriod now() const;
+    /// Records a book for the period of now() and puts it to use. Gives its key.
     QString buy(const InvoiceNumbers &numbers);
     /// Puts this book to use, also for later starts of the program.
     void use(const QString &key);

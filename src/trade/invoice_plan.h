@@ -18,6 +18,9 @@ bool printsProofs(const Settings &settings);
 /// The seller's AES key, 16 bytes, under which e-invoices are printed. Empty when it isn't set, or not whole.
 QByteArray proofKey(const Settings &settings);
 
+/// The file of an e-invoice has room for so many lines.
+constexpr int mostInvoiceLines = 999;
+
 /// Whether a code has the form of the barcode on a buyer's phone, to which an e-invoice can go: /ABC+123.
 bool isCarrier(const QString &code);
 

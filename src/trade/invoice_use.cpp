@@ -106,6 +106,21 @@ std::optional<std::map<QString, std::vector<qint64>>> UsedNumbers::all(const Goi
     return used;
 }
 
+bool isFromBook(const Row &sale, const Row &book) {
+    const QString month = InvoicePeriod::month(sale["tradedate"].date()), invoice = sale["recpno"].text();
+    const qint64 number = invoice.mid(trackSize).toLongLong();
+    const NumberRange alone{invoice.left(trackSize), number, number};
+    return (month == book["brecpmoth"].text() || month == book["erecpmoth"].text()) &&
+           (alone.meets(NumberRange::ofBook(book, "2")) || alone.meets(NumberRange::ofBook(book, "3")));
+}
+
+Row bookOf(Store &store, const Row &sale) {
+    const QString track = sale["recpno"].text().left(trackSize);
+    for (const Row &book : store.read("SELECT * FROM recpseq WHERE rphead2=? OR rphead3=?", {track, track}))
+        if (isFromBook(sale, book)) return book;
+    return {};
+}
+
 QStringList invoiceNumbersOf(const Row &sale) {
     const QString last = sale["recpno"].text();
     QStringList numbers;
@@ -124,7 +139,8 @@ Rows salesWithInvoice(Store &store, QDate first, QDate last, InvoiceState state,
     if (!last.isValid()) return sales;
     const QString sql =
         "SELECT tradedate, schno, machno, tradeno, recpno, rem, idno, taxmark, taxrate, amount, "
-        "tax, tamount, taxamount, taxamount0, outmark, transmk, btransmk, prtmark "
+        "tax, tamount, taxamount, taxamount0, saleamo, freeamo, zeroamo, tax3, outmark, transmk, btransmk, "
+        "prtmark "
         "FROM outp WHERE {slice} AND recpno <> '' %1 ORDER BY tradedate, id";
     const char *which = state == InvoiceState::Valid    ? "AND outmark = 0"
                         : state == InvoiceState::Voided ? "AND outmark <> 0"

@@ -13,6 +13,9 @@ struct NumberRange {
     /// A number as the books keep it: 00000042.
     static QString digits(qint64 number);
     QString invoice(qint64 number) const { return track + digits(number); }
+    bool meets(const NumberRange &other) const {
+        return track == other.track && first <= other.last && other.first <= last;
+    }
 
     friend bool operator==(const NumberRange &, const NumberRange &) = default;
 };
@@ -36,6 +39,11 @@ private:
     Store &m_store;
     InvoicePeriod m_period;
 };
+
+/// Whether a sale's invoice number is from this book.
+bool isFromBook(const Row &sale, const Row &book);
+/// The shop's book that a sale's invoice number is from; an empty row when there is none.
+Row bookOf(Store &store, const Row &sale);
 
 /// The numbers of all pages of a sale's invoice, ascending. The last one is its recpno.
 QStringList invoiceNumbersOf(const Row &sale);

@@ -93,6 +93,10 @@ void addToBalance(Store &store, Balance balance, const QString &customer, Decima
                   {change, customer});
 }
 
+void requireCustomer(Store &store, const QString &customer) {
+    if (!store.find("ctm", "ctmno", customer)) throw Refusal("S 客戶 " + customer + " 已不在檔內,請重新選擇");
+}
+
 void postDocument(Store &store, Balance balance, Row &document, const Row &stored) {
     const Book &book = bookOf(balance);
     if (document[book.number].text() == openingNumber)
@@ -113,6 +117,18 @@ void takeBackDocument(Store &store, Balance balance, const Row &stored) {
 
 QString realDocuments(Balance balance) {
     return QString("%1 <> '%2'").arg(bookOf(balance).number, openingNumber);
+}
+
+bool movedBalances(Store &store, Balance balance, const std::function<void(const QString &, Decimal)> &each,
+                   const Going &going) {
+    const Book &book = bookOf(balance);
+    const QString sql = QString("SELECT ctmno, %1 FROM ctm WHERE {slice} AND ctmno <> '' AND "
+                                "(EXISTS (SELECT 1 FROM %2 d WHERE d.ctmno = ctm.ctmno) OR "
+                                "EXISTS (SELECT 1 FROM outp o WHERE o.ctmno = ctm.ctmno AND %3))")
+                            .arg(book.balance, book.documents, book.sales);
+    return readInSlices(
+        store, {.table = "ctm"}, sql, {},
+        [&](const Row &customer) { each(customer["ctmno"].text(), customer[book.balance].number()); }, going);
 }
 
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today) {

@@ -12,6 +12,9 @@ Decimal balanceOf(Store &store, Balance balance, const QString &customer);
 /// A customer without a record keeps no balances. Only inside write().
 void addToBalance(Store &store, Balance balance, const QString &customer, Decimal change);
 
+/// Refuses a customer who was deleted meanwhile and would lose what is booked. Only inside write().
+void requireCustomer(Store &store, const QString &customer);
+
 /// Fills in the sums of a point adjustment or a prepayment that is about to be stored, and books it in place
 /// of its `stored` version, if it has one. Refuses the number of the opening entries. Only inside write().
 void postDocument(Store &store, Balance balance, Row &document, const Row &stored = {});
@@ -24,6 +27,12 @@ void takeBackDocument(Store &store, Balance balance, const Row &stored);
 inline constexpr const char *openingNumber = "期初";
 /// The SQL condition that leaves the opening entries out of the table of documents.
 QString realDocuments(Balance balance);
+
+/// Goes through the balances that documents, sales or opening entries have moved. False when `going` stopped
+/// it.
+bool movedBalances(Store &store, Balance balance,
+                   const std::function<void(const QString &customer, Decimal balance)> &each,
+                   const Going &going = {});
 
 /// Call it after a balance was imported: makes an opening entry, at most one a day, for the part that the
 /// customer's documents don't explain. Only inside write().

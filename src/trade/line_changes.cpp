@@ -1,5 +1,6 @@
 #include "trade/line_changes.h"
 #include "trade/new_sale.h"
+#include "trade/weight.h"
 
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark) {
     sale.change([&] {
@@ -15,7 +16,11 @@ void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QStri
 
 void raiseLine(Sale &sale, int at, Decimal quantity) {
     sale.change([&] {
-        sale.edit(at, [&](SaleLine &line) { line.setQuantity(line.quantity() + quantity); });
+        sale.edit(at, [&](SaleLine &line) {
+            const Decimal before = line.quantity();
+            line.setQuantity(before + quantity);
+            line.set("rem", remarkOfSum(line.remark(), before, line.quantity()));
+        });
         const SaleLine parent = sale.line(at);
         // The same goods may stand on several lines, each followed by its own attached lines.
         int owner = at;

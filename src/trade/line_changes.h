@@ -6,8 +6,8 @@
 
 /// Refuses numbers that are too large.
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark);
-/// Adds to the quantity of a line. Its attached lines hold a quantity for each of its units, and grow with
-/// it.
+/// Adds to the quantity of a line, and to the weight that its remark may tell. Its attached lines hold a
+/// quantity for each of its units, and grow with it.
 void raiseLine(Sale &sale, int at, Decimal quantity);
 /// Turns the line into a gift.
 void giveLine(Sale &sale, int at);

@@ -8,6 +8,9 @@
 /// or after a cut-off to the next or the previous day.
 QDate businessDay(const Settings &settings, const QDateTime &now);
 
+/// The day to which a sale of now belongs, as windows propose it.
+inline QDate presentBusinessDay(const Shop &shop) { return businessDay(shop.settings, shop.clock.now()); }
+
 /// Replaces the sale by the next one of this till. It takes a queue call number; the document number is only
 /// shown, the save takes it.
 void startSale(Shop &shop, Sale &sale);

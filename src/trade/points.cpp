@@ -22,6 +22,7 @@ Decimal pointsOfGoods(Store &store, const Sale &sale, GoodsPoints kind) {
     return sum;
 }
 
+/// Change goes out in cash, also that of another tender.
 Decimal earningTenders(const Settings &settings, const Sale &sale) {
     constexpr std::pair<Tender, Setting> tenders[] = {
         {Tender::Cash, Setting::pts_excl_cash},           {Tender::Voucher, Setting::pts_excl_voucher},
@@ -31,7 +32,7 @@ Decimal earningTenders(const Settings &settings, const Sale &sale) {
     Decimal sum;
     for (const auto &[tender, excluded] : tenders)
         if (!settings.on(excluded)) sum += sale.tender(tender);
-    return sum;
+    return settings.on(Setting::pts_excl_cash) ? sum : std::max(Decimal(), sum - sale["retcash"].number());
 }
 
 Decimal earnedByAmount(const Settings &settings, const Sale &sale) {

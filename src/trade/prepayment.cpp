@@ -35,19 +35,20 @@ InvoiceOutput prepaymentOutput(const Settings &settings) {
 
 Row takePrepayment(Shop &shop, const Prepayment &prepayment) {
     Store &store = shop.store;
-    const QDateTime now = shop.clock.now();
+    const QDate day = presentBusinessDay(shop); // as the invoice book counts
     Row document = store.blank("preout");
     document.take({{"ctmno", prepayment.customer},
-                   {"datadate", now.date()},
-                   {"tradetime", now.toString("HH:mm")},
+                   {"datadate", day},
+                   {"tradetime", shop.clock.now().toString("HH:mm")},
                    {"cashpay", prepayment.cash},
                    {"subpay", prepayment.bonus},
                    {"ctmidno", prepayment.buyer},
                    {"schno", shop.session.shift},
                    {"salesno", shop.session.user}});
     store.write([&] {
-        document.set("recpno", takeInvoiceNumber(shop, prepayment.invoiceWanted, now.date()));
-        document.set("cashino", takeSerialNumber(store, shop.settings, Document::Prepayment, now.date()));
+        requireCustomer(store, prepayment.customer);
+        document.set("recpno", takeInvoiceNumber(shop, prepayment.invoiceWanted, day));
+        document.set("cashino", takeSerialNumber(store, shop.settings, Document::Prepayment, day));
         postDocument(store, Balance::Prepaid, document);
         document = store.find("preout", "id", store.insert("preout", document));
     });

@@ -1,6 +1,7 @@
 #include "trade/purchase.h"
 #include "base/dates.h"
 #include "core/format.h"
+#include "trade/average_cost.h"
 #include "trade/currency.h"
 #include "trade/purchase_line.h"
 #include "trade/sale.h"
@@ -40,104 +41,13 @@ void putLinesInOrder(const Row &header, Rows &lines) {
     }
 }
 
-/// Follows stock and moving-average cost of the goods line by line, from what is stored when it first meets
-/// them. So it has to see all lines before their stock is posted.
-class AverageCosts {
-public:
-    explicit AverageCosts(Shop &shop)
-        : m_shop(shop)
-        , m_decimals(shop.settings.number(Setting::sys_price_decimals)) {}
-
-    void takeBack(const Row &header, const Rows &lines) {
-        for (const Row &line : lines) {
-            const StockMove move = stockOf(m_shop.settings, line);
-            Goods &goods = goodsOf(move.goods);
-            const Decimal value = netValue(header, line), left = goods.stock - move.quantity;
-            if (!left.isZero() && worth(goods.stock + move.quantity, goods.cost) >= value)
-                goods.cost = Decimal::ratio(goods.cost * goods.stock - value, 1, left, m_decimals);
-            goods.stock = left;
-        }
-    }
-
-    void apply(const Row &header, const Rows &lines) {
-        for (const Row &line : lines) {
-            const StockMove move = stockOf(m_shop.settings, line);
-            Goods &goods = goodsOf(move.goods);
-            const Decimal value = worth(goods.stock, goods.cost) + netValue(header, line);
-            goods.stock += move.quantity;
-            if (value < 0 || goods.stock <= 0) continue;
-            if (const Decimal cost = Decimal::ratio(value, 1, goods.stock, m_decimals); !cost.isZero())
-                goods.cost = cost;
-        }
-    }
-
-    /// Whether both purchases bring the same goods for the same money.
-    bool areAlike(const Row &header, const Rows &lines, const Row &other, const Rows &otherLines) const {
-        return std::ranges::is_permutation(deliveries(header, lines), deliveries(other, otherLines));
-    }
-
-    /// Stores the new costs. A cost may fall below 0 on the way; if it ends there, the old one stays.
-    void store() const {
-        for (const auto &[code, goods] : m_goods)
-            if (goods.cost >= 0)
-                m_shop.store.execute("UPDATE goods SET cost=? WHERE goodno=?", {goods.cost, code});
-    }
-
-private:
-    struct Goods {
-        Decimal stock, cost;
-    };
-
-    /// Goods, quantity and net value of each line.
-    std::vector<std::tuple<QString, Decimal, Decimal>> deliveries(const Row &header,
-                                                                  const Rows &lines) const {
-        std::vector<std::tuple<QString, Decimal, Decimal>> all;
-        for (const Row &line : lines) {
-            const StockMove move = stockOf(m_shop.settings, line);
-            all.emplace_back(move.goods, move.quantity, netValue(header, line));
-        }
-        return all;
-    }
-
-    Goods &goodsOf(const QString &code) {
-        const auto [found, isNew] = m_goods.try_emplace(code);
-        if (isNew)
-            if (const Row row =
-                    m_shop.store.readOne("SELECT quantity, cost FROM goods WHERE goodno=?", {code}))
-                found->second = {row["quantity"].number(), row["cost"].number()};
-        return found->second;
-    }
-
-    Decimal worth(Decimal quantity, Decimal price) const {
-        return Decimal::ratio(quantity, price, 1, m_decimals);
-    }
-
-    Decimal netValue(const Row &header, const Row &line) const {
-        const Decimal quantity = line["tradeqty"].number(), price = line["saleprice"].number();
-        return taxKindOf(header) == TaxKind::Included
-                   ? withoutTax(quantity * price, taxRateOf(header), m_decimals)
-                   : worth(quantity, price);
-    }
-
-    Shop &m_shop;
-    const int m_decimals;
-    std::map<QString, Goods> m_goods;
-};
-
 /// Puts a purchase in the place of a stored one. Either may be empty.
 void replace(Shop &shop, const Row &stored, const Row &header, const Rows &lines) {
     const Rows storedLines =
         stored ? shop.store.read("SELECT * FROM ipitem WHERE tradeno=? ORDER BY id", {stored["tradeno"]})
                : Rows();
-    // Once some of the goods are sold, taking a purchase back and applying it again doesn't end at the same
-    // cost. So an edit that only notes a payment must not do it.
-    AverageCosts costs(shop);
-    if (!stored || (shop.settings.on(Setting::pur_avgcost_restore) &&
-                    !costs.areAlike(stored, storedLines, header, lines))) {
-        costs.takeBack(stored, storedLines);
-        costs.apply(header, lines);
-        costs.store();
-    }
+    if (!stored || shop.settings.on(Setting::pur_avgcost_restore))
+        moveAverageCosts(shop, stored, storedLines, header, lines);
     postStock(shop.store, shop.settings, Document::Purchase, stored, storedLines, Posting::TakeBack);
     postStock(shop.store, shop.settings, Document::Purchase, header, lines, Posting::Apply);
 }

@@ -1,44 +1,89 @@
 #include "trade/returns.h"
+#include "base/dates.h"
 #include "core/numbers.h"
 #include "store/rows.h"
 #include "store/slices.h"
 #include "trade/balances.h"
 #include "trade/currency.h"
 #include "trade/new_sale.h"
+#include "trade/refund.h"
+#include "trade/sale.h"
+#include "trade/sale_customer.h"
+#include "trade/sale_shares.h"
 #include "trade/stock.h"
-#include "trade/tax.h"
 #include "trade/unpaid.h"
+#include <span>
 
 namespace {
-/// tradeqty2 comes as the quantity of these goods that was returned of the whole sale.
+/// What each row has is told in returns.h, beside `left`, the quantity that isn't returned yet. Most sales
+/// have neither returns nor discounts, and the last two fields spare them a further look.
 QString soldLines(const QString &condition) {
-    return "SELECT i.id, i.tradeno, i.ctmno, i.tradedate, i.goodno, i.goodno2, i.saleprice, i.tradeqty, "
-           "i.wtradeqty, i.rem, i.taxrate, i.taxamt, i.dtype, o.recpno, o.schno, o.salesno, o.discount, "
-           "o.tamount, o.taxmark, (SELECT goodname FROM goods WHERE goodno = i.goodno) AS goodname, "
-           "(SELECT -sum(b.tradeqty) FROM outp r CROSS JOIN opitem b ON b.tradeno = r.tradeno "
-           " WHERE r.mtradeno = i.tradeno AND r.outmark = 0 AND b.goodno = i.goodno AND b.tradeqty < 0) "
-           " AS [tradeqty2:amount], 0 AS [bdiscount:amount], 0 AS [chomark:count] "
+    return "SELECT i.id, i.pkno, i.tradeno, i.ctmno, i.tradedate, i.goodno, i.goodno2, i.saleprice, "
+           "i.tradeqty, i.wtradeqty, i.rem, i.taxrate, i.taxamt, i.dtype, o.recpno, o.schno, o.salesno, "
+           "o.discount, o.tamount, o.taxmark, "
+           "(SELECT goodname FROM goods WHERE goodno = i.goodno) AS goodname, "
+           "i.tradeqty AS left, i.tradeqty AS tradeqty2, 0 AS [bdiscount:amount], 0 AS [chomark:count], "
+           "EXISTS (SELECT 1 FROM outp r WHERE r.mtradeno = i.tradeno AND r.outmark = 0) "
+           "AS [hasreturns:count], "
+           "o.discount <> 0 OR EXISTS (SELECT 1 FROM opitem d WHERE d.tradeno = i.tradeno AND "
+           "d.saleprice < 0) AS [hasdiscounts:count] "
            "FROM opitem i CROSS JOIN outp o ON o.tradeno = i.tradeno "
-           "WHERE o.outmark = 0 AND +o.mtradeno = '' AND i.tradeqty > 0 AND " +
+           "WHERE o.outmark = 0 AND +o.mtradeno = '' AND i.tradeqty > 0 AND i.saleprice >= 0 AND " +
            condition;
 }
 
-Rows whatIsLeft(const Settings &settings, Rows lines) {
-    sortRows(lines, {"-tradedate", "tradeno", "id"});
-    // What was returned of each sale and goods, and is not yet assigned to a line.
-    std::map<std::pair<QString, QString>, Decimal> returned;
+/// Takes off the lines of one sale what was returned of them. A return names its line in bpkno; one that
+/// names none of its goods uses them up in order.
+void takeOffReturns(Store &store, std::span<Row> lines) {
+    Rows returned =
+        store.read("SELECT b.goodno, b.bpkno, -sum(b.tradeqty) AS [quantity:amount] "
+                   "FROM outp r CROSS JOIN opitem b ON b.tradeno = r.tradeno "
+                   "WHERE r.mtradeno = ? AND r.outmark = 0 AND b.tradeqty < 0 GROUP BY b.goodno, b.bpkno",
+                   {lines.front()["tradeno"]});
+    for (const bool byName : {true, false})
+        for (Row &each : returned)
+            for (Row &line : lines) {
+                if (each["goodno"] != line["goodno"] || (byName && each["bpkno"] != line["pkno"])) continue;
+                const Decimal part = std::min(each["quantity"].number(), line["left"].number());
+                each.set("quantity", each["quantity"].number() - part);
+                line.set("left", line["left"].number() - part);
+            }
+}
+
+void showDiscounts(const Shop &shop, std::span<Row> lines) {
+    const auto shares = sharesOf(shop, shop.store.find("outp", "tradeno", lines.front()["tradeno"]));
     for (Row &line : lines) {
-        const Decimal sold = line["tradeqty"].number(), total = line["tamount"].number();
-        Decimal &open =
-            returned.try_emplace({line["tradeno"].text(), line["goodno"].text()}, line["tradeqty2"].number())
-                .first->second;
-        const Decimal used = std::min(open, sold);
-        open -= used;
-        line.set("tradeqty2", sold - used);
-        const Decimal amount = lineAmount(settings, line);
-        line.set("bdiscount", Decimal(Decimal::ratio(amount, line["discount"].number(), total).whole()));
+        const LineShare &share = shares.at(line["id"].integer());
+        line.set("bdiscount", lineAmount(shop.settings, line) + share.tax - share.due);
     }
-    std::erase_if(lines, [](const Row &line) { return line["tradeqty2"].number() <= 0; });
+}
+
+/// Works on the lines of each sale together where the field says that they need it, for a hundred sales under
+/// one lock.
+void forEachSale(Store &store, Rows &lines, const char *needed,
+                 const std::function<void(std::span<Row>)> &work) {
+    std::vector<std::span<Row>> sales;
+    const auto workOnThem = [&] {
+        store.readTogether([&] { std::ranges::for_each(sales, work); });
+        sales.clear();
+    };
+    for (auto first = lines.begin(); first != lines.end();) {
+        const auto last = std::find_if(
+            first, lines.end(), [&](const Row &line) { return line["tradeno"] != (*first)["tradeno"]; });
+        if ((*first)[needed].on()) sales.emplace_back(first, last);
+        if (sales.size() == 100) workOnThem();
+        first = last;
+    }
+    workOnThem();
+}
+
+Rows whatIsLeft(const Shop &shop, Rows lines) {
+    sortRows(lines, {"-tradedate", "tradeno", "id"});
+    forEachSale(shop.store, lines, "hasreturns",
+                [&](std::span<Row> sale) { takeOffReturns(shop.store, sale); });
+    std::erase_if(lines, [](const Row &line) { return line["left"].number() <= 0; });
+    for (Row &line : lines) line.set("tradeqty2", line["left"]);
+    forEachSale(shop.store, lines, "hasdiscounts", [&](std::span<Row> sale) { showDiscounts(shop, sale); });
     return lines;
 }
 
@@ -47,7 +92,7 @@ Rows search(const Shop &shop, const Slices &slices, const QString &condition, co
     Rows lines;
     const auto take = [&](const Row &line) { lines.push_back(line); };
     if (!readInSlices(shop.store, slices, soldLines(condition), values, take, going)) return {};
-    return whatIsLeft(shop.settings, std::move(lines));
+    return whatIsLeft(shop, std::move(lines));
 }
 
 /// The header of a sale that is still there and not voided.
@@ -65,7 +110,9 @@ Row startReturn(Shop &shop, const ReturnDesk &at, const Row &sale) {
     header.set("tradedate2", shop.clock.today());
     header.set("tradeno", takeSerialNumber(shop.store, settings, Document::Sale, header["tradedate"].date()));
     header.set("mtradeno", sale["tradeno"]);
-    for (const char *field : {"ctmno", "taxmark", "stmark"}) header.set(field, sale[field]);
+    for (const char *field : {"ctmno", "taxmark", "taxrate", "stmark"}) header.set(field, sale[field]);
+    const QString month = billingMonthOf(shop, sale["ctmno"], header["tradedate"].date());
+    header.set("monthsec", monthOf(month) < monthOf(sale["monthsec"].text()) ? sale["monthsec"] : month);
     setHomeCurrency(settings, header);
     header.set("salesno", at.cashier);
     header.set("stno", at.warehouse);
@@ -73,22 +120,28 @@ Row startReturn(Shop &shop, const ReturnDesk &at, const Row &sale) {
     return header;
 }
 
-/// The part of a line's stock that `quantity` of the `left` units stand for. Counted from the end, so that
-/// the parts add up to exactly what the sale took.
-Decimal stockShare(const Settings &settings, const Row &sold, Decimal left, Decimal quantity) {
-    const auto stockFor = [&](Decimal units) {
-        return Decimal::ratio(stockOf(settings, sold).quantity, units, sold["tradeqty"].number(), 3);
-    };
-    const Decimal share = stockFor(left) - stockFor(left - quantity);
-    return share.isZero() ? Decimal::fromUnits(100) : share; // a stored 0 would mean "the same as tradeqty"
-}
+/// Some of the `left` units of a sold line. They are counted from the end, so that the last one closes all
+/// figures of the line.
+struct Part {
+    Decimal sold, left, quantity;
 
-Row lineOfReturn(const Shop &shop, const Row &sold, Decimal left, Decimal quantity, Decimal price) {
+    Decimal of(Decimal figure, int decimals) const {
+        const auto upTo = [&](Decimal units) {
+            return units == sold ? figure : Decimal::ratio(figure, units, sold, decimals);
+        };
+        return upTo(left) - upTo(left - quantity);
+    }
+};
+
+Row lineOfReturn(const Shop &shop, const Row &sold, const Part &part, Decimal price) {
+    const Decimal stock = part.of(stockOf(shop.settings, sold).quantity, 3);
     Row line = shop.store.blank("opitem");
     line.set("goodno", sold["goodno"]);
     line.set("goodno2", sold["goodno2"]);
-    line.set("tradeqty", -quantity);
-    line.set("wtradeqty", -stockShare(shop.settings, sold, left, quantity));
+    line.set("bpkno", sold["pkno"]);
+    line.set("tradeqty", -part.quantity);
+    // A stored 0 would mean "the same as tradeqty".
+    line.set("wtradeqty", stock.isZero() ? Decimal::fromUnits(-100) : -stock);
     line.set("saleprice", price);
     line.set("saleprice2", price);
     line.set("discrate", 100);
@@ -96,9 +149,19 @@ Row lineOfReturn(const Shop &shop, const Row &sold, Decimal left, Decimal quanti
     return line;
 }
 
-QString storeReturn(Shop &shop, const Row &sale, Row header, Rows lines) {
+/// Prepaid money and points can't go back to a customer who was deleted since the sale.
+void requireReceiver(const Shop &shop, const Row &header) {
+    const bool prepaid = !header["othpay2"].isBlank() && refundsPrepaidMoney(shop.settings, header);
+    const Value &customer = header["ctmno"];
+    if ((prepaid || !header["usepoint"].isBlank()) && !isWalkIn(shop.settings, customer.text()) &&
+        !shop.store.find("ctm", "ctmno", customer))
+        throw Refusal("S 客戶 " + customer.text() + " 已不在檔內,無法退回預收款或點數,請先新增此客戶");
+}
+
+Row storeReturn(Shop &shop, const Row &sale, Row header, Rows lines) {
     header.set("imaxno", int(lines.size()));
     markBalances(shop.settings, header, sale);
+    requireReceiver(shop, header);
     shop.store.insert("outp", header);
     int number = 0;
     for (Row &line : lines) {
@@ -110,50 +173,82 @@ QString storeReturn(Shop &shop, const Row &sale, Row header, Rows lines) {
     }
     postStock(shop.store, shop.settings, Document::Sale, header, lines, Posting::Apply);
     postBalances(shop, header, +1);
-    return header["tradeno"].text();
+    return header;
 }
 
-/// Exempt and zero-rated goods paid tax only where the sale was taxed on its whole amount.
-bool paidAddedTax(const Row &sale, const Row &line, const SaleRules &rules) {
-    if (taxKindOf(sale) != TaxKind::Added || sale["tax"].isBlank()) return false;
-    const Decimal onAll = taxOfLine(sale["amount"].number(), TaxKind::Added, sale["taxrate"].number(), rules);
-    return line["dtype"].isBlank() || sale["tax"].number() == onAll;
+/// The line that is to be returned, as it is stored at this moment.
+Row soldLine(const Shop &shop, const Row &asked) {
+    const Rows left = whatIsLeft(shop, shop.store.read(soldLines("i.tradeno = ?"), {asked["tradeno"]}));
+    const auto sold = std::ranges::find(left, asked["id"], [](const Row &line) { return line["id"]; });
+    if (sold == left.end() || asked["tradeqty2"].number() > (*sold)["left"].number())
+        throw Refusal("S 退貨數大於可退貨的數量,請檢查");
+    return *sold;
 }
 
-/// A line that was asked for, as it is stored at this moment.
-struct Returned {
-    Row sale, sold;
-    Decimal quantity, price;
-};
+/// What the price and the discount that were typed into the row give more than those of the sale.
+Decimal changeOf(const Settings &settings, const Row &asked, const Row &sold) {
+    const auto change = [&](const char *field) { return asked[field].number() - sold[field].number(); };
+    const Decimal quantity = asked["tradeqty2"].number(),
+                  discount = Decimal::ratio(change("bdiscount"), quantity, sold["tradeqty"].number());
+    return (change("saleprice") * quantity - discount).rounded(settings.number(Setting::sys_amount_decimals));
+}
 
-Returned checked(Shop &shop, const Row &asked) {
+/// Lowers what is still charged, then pays cash as far as money came in, then gives back prepaid money and
+/// points, and any rest in cash.
+void payBack(const Shop &shop, const Row &sale, Row &header, Decimal due) {
+    Decimal charged, money, prepaid, pointMoney, points;
+    for (const Row &each : shop.store.read(
+             "SELECT * FROM outp WHERE tradeno = ?1 OR mtradeno = ?1 AND outmark = 0", {sale["tradeno"]})) {
+        charged += unpaidOf(each);
+        money += each["moneypay"].number();
+        if (refundsPrepaidMoney(shop.settings, sale)) prepaid += each["othpay2"].number();
+        if (refundsPoints(shop.settings, sale)) pointMoney += each["othpay3"].number();
+        points += each["usepoint"].number();
+    }
+    Decimal rest = due;
+    const auto payFrom = [&](const char *field, Decimal most) {
+        const Decimal part = std::clamp(most, Decimal(), rest);
+        header.set(field, header[field].number() - part);
+        rest -= part;
+        return part;
+    };
+    header.set("moneypay", payFrom("debtamt", charged) - due);
+    payFrom("cashpay", money - prepaid - pointMoney);
+    payFrom("othpay2", prepaid);
+    if (const Decimal part = payFrom("othpay3", pointMoney); !part.isZero())
+        header.set("usepoint", -Decimal::ratio(points, part, pointMoney, 3));
+    payFrom("cashpay", rest);
+}
+
+Row returnLine(Shop &shop, const ReturnDesk &at, const Row &asked) {
     const Row sale = standingSale(shop.store, asked["tradeno"]);
     if (!sale["recpno"].isBlank()) throw Refusal("S 選擇的銷貨明細,已有開發票,不可做退貨,請用作廢處理");
     const Decimal quantity = asked["tradeqty2"].number();
     if (quantity <= 0) throw Refusal("S 退貨數必須大於 0,請檢查");
-    const Rows left =
-        whatIsLeft(shop.settings, shop.store.read(soldLines("i.tradeno = ?"), {asked["tradeno"]}));
-    const auto sold = std::ranges::find(left, asked["id"], [](const Row &line) { return line["id"]; });
-    if (sold == left.end() || quantity > (*sold)["tradeqty2"].number())
-        throw Refusal("S 退貨數大於可退貨的數量,請檢查");
-    const Decimal allowance = Decimal::ratio(asked["bdiscount"].number(), 1, quantity,
-                                             shop.settings.number(Setting::sys_price_decimals));
-    return {sale, *sold, quantity, asked["saleprice"].number() - allowance};
-}
+    const Row sold = soldLine(shop, asked);
+    const Part part{sold["tradeqty"].number(), sold["left"].number(), quantity};
 
-QString returnLine(Shop &shop, const ReturnDesk &at, const Returned &returned) {
-    const auto &[sale, sold, quantity, price] = returned;
-    const Row line = lineOfReturn(shop, sold, sold["tradeqty2"].number(), quantity, price);
-    const Decimal amount = line["gamount"].number();
-    const SaleRules rules = SaleRules::from(shop.settings);
-    const Decimal tax = paidAddedTax(sale, sold, rules)
-                            ? taxOfLine(amount, TaxKind::Added, sold["taxrate"].number(), rules)
-                            : Decimal();
+    const int decimals = shop.settings.number(Setting::sys_amount_decimals);
+    const LineShare share = sharesOf(shop, sale).at(sold["id"].integer());
+    const Decimal itsAmount = part.of(share.amount, decimals), itsTax = part.of(share.tax, decimals);
+    // Rounded by itself, the allowance could exceed the amount.
+    const bool allowed = share.due != share.amount + share.tax;
+    const Decimal allowance = allowed ? itsAmount + itsTax - part.of(share.due, decimals) : Decimal();
+    const Decimal change = changeOf(shop.settings, asked, sold), amount = itsAmount + change,
+                  tax = change.isZero() ? itsTax : Decimal::ratio(itsTax, amount, itsAmount, decimals),
+                  due = amount + tax - allowance;
+    if (due < 0) throw Refusal("S 折讓金額超過單價,請確認!");
+
     Row header = startReturn(shop, at, sale);
-    header.set("taxrate", shop.settings.decimal(Setting::tax_rate));
-    header.set("amount", amount);
-    header.set("tax", tax);
-    for (const char *field : {"tamount", "moneypay", "cashpay"}) header.set(field, amount + tax);
+    header.take({{"amount", -amount},
+                 {"tax", -tax},
+                 {"tax2", -part.of(share.includedTax, decimals)},
+                 {"tamount", -amount - tax},
+                 {"discount", -allowance},
+                 {"usepoint", -part.of(share.points, 3)}});
+    payBack(shop, sale, header, due);
+    Row line = lineOfReturn(shop, sold, part, Decimal::ratio(amount, 1, quantity, 4));
+    line.set("gamount", -amount);
     return storeReturn(shop, sale, header, {line});
 }
 }
@@ -167,46 +262,40 @@ Rows returnableOfDays(const Shop &shop, QDate first, QDate last, const Going &go
     return search(shop, {"opitem", "i", "tradedate", first, last}, "{slice}", {}, going);
 }
 
-QStringList returnLines(Shop &shop, const ReturnDesk &at, const Rows &lines) {
+Rows returnLines(Shop &shop, const ReturnDesk &at, const Rows &lines) {
     if (lines.empty()) throw Refusal("S 未選擇任何一筆做退貨");
-    QStringList numbers;
+    Rows returns;
     shop.store.write([&] {
-        std::vector<Returned> all; // tested first: each return changes which lines count as used up
-        for (const Row &line : lines) all.push_back(checked(shop, line));
-        for (const Returned &each : all) numbers << returnLine(shop, at, each);
+        for (const Row &line : lines) returns.push_back(returnLine(shop, at, line));
     });
-    return numbers;
+    return returns;
 }
 
-Row wholeSaleToReturn(Store &store, const QString &number) {
+Row wholeSaleToReturn(const Shop &shop, const QString &number) {
     if (number.isEmpty()) throw Refusal("S 單號未選擇,不可做全單退貨");
-    const Row sale = standingSale(store, number);
+    const Row sale = standingSale(shop.store, number);
     if (!sale["recpno"].isBlank()) throw Refusal("S 此張銷貨有開立發票,不可做退貨,請用作廢處理");
-    const Rows lines = store.read(soldLines("i.tradeno = ?"), {number});
-    const auto returned = [](const Row &line) { return !line["tradeqty2"].isBlank(); };
-    const auto usedUp = [](const Row &line) {
-        return line["tradeqty2"].number() >= line["tradeqty"].number();
-    };
-    if (std::ranges::all_of(lines, usedUp)) throw Refusal("S 此單目前無銷貨明細可退貨");
-    if (std::ranges::any_of(lines, returned))
+    if (whatIsLeft(shop, shop.store.read(soldLines("i.tradeno = ?"), {number})).empty())
+        throw Refusal("S 此單目前無銷貨明細可退貨");
+    if (shop.store.readOne("SELECT id FROM outp WHERE mtradeno = ? AND outmark = 0", {number}))
         throw Refusal("S 此張銷貨已有部分退貨,不可做全單退貨,請用單筆退貨");
-    return sale;
+    return refundOf(sale);
 }
 
-Decimal stillCharged(const Row &sale) {
-    return std::max(Decimal(), std::min(unpaidOf(sale), sale["debtamt"].number()));
-}
-
-QString returnWholeSale(Shop &shop, const ReturnDesk &at, const QString &number, const Row &refund) {
-    QString stored;
+Row returnWholeSale(Shop &shop, const ReturnDesk &at, const Row &refund) {
+    Row stored;
     shop.store.write([&] {
-        const Row sale = wholeSaleToReturn(shop.store, number);
+        const Row sale = wholeSaleToReturn(shop, refund["tradeno"].text());
+        if (refund["moneypay"] != sale["moneypay"]) throw Refusal("S 此張銷貨剛才另有收款,請重新退貨");
         Row header = startReturn(shop, at, sale);
-        header.set("taxrate", sale["taxrate"]);
-        for (const char *field : {"tamount", "tax", "amount", "tax2", "moneypay", "discount"})
+        for (const char *field :
+             {"tamount", "tax", "amount", "tax2", "moneypay", "discount", "debtamt", "usepoint"})
             header.set(field, -sale[field].number());
-        header.set("debtamt", -stillCharged(sale));
         for (const char *field : refundFields) header.set(field, -refund[field].number());
+        // Points that paid as a tender come back only as far as they aren't refunded in money.
+        if (!sale["othpay3"].isBlank())
+            header.set("usepoint", -Decimal::ratio(sale["usepoint"].number(), refund["othpay3"].number(),
+                                                   sale["othpay3"].number(), 3));
         if (!refund["crdpay"].isBlank()) {
             header.set("crdno", keptOfCardNumber(refund["crdno"].text()));
             header.set("cardtype", refund["cardtype"]);
@@ -214,11 +303,11 @@ QString returnWholeSale(Shop &shop, const ReturnDesk &at, const QString &number,
 
         Rows lines;
         for (const Row &sold :
-             shop.store.read("SELECT * FROM opitem WHERE tradeno = ? ORDER BY id", {number})) {
+             shop.store.read("SELECT * FROM opitem WHERE tradeno = ? ORDER BY id", {sale["tradeno"]})) {
             const Decimal quantity = sold["tradeqty"].number();
             if (quantity.isZero()) continue;
-            Row &line =
-                lines.emplace_back(lineOfReturn(shop, sold, quantity, quantity, sold["saleprice"].number()));
+            Row &line = lines.emplace_back(
+                lineOfReturn(shop, sold, {quantity, quantity, quantity}, sold["saleprice"].number()));
             line.set("taxrate", sold["taxrate"]);
             line.set("taxamt", -sold["taxamt"].number());
         }

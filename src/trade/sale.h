@@ -25,6 +25,8 @@ constexpr std::array tenderFields{"cashpay", "discount", "billpay", "pcardpay", 
 Decimal tenderedIn(const Row &header);
 /// What the shop calls its other tender 1, 2 or 3; empty when it has given it no name.
 QString ownTenderName(const Settings &settings, int number);
+/// What the till calls a way to pay.
+QString tenderName(const Settings &settings, Tender tender);
 /// All that may be stored of a card's number: its last four digits.
 QString keptOfCardNumber(QString number);
 /// The kinds of credit card, which `cardtype` counts from 1.

@@ -1,9 +1,12 @@
 #include "trade/sale_customer.h"
 #include "base/big5.h"
+#include "base/dates.h"
 #include "core/accounts.h"
+#include "core/format.h"
 #include "core/identity.h"
 #include "trade/discounts.h"
 #include "trade/new_sale.h"
+#include <QRegularExpression>
 
 namespace {
 /// Takes points and prepaid money out of the payment, where they stay after a save that was refused.
@@ -70,12 +73,20 @@ void setCustomer(Shop &shop, Sale &sale, const Row &customer) {
     giveSaleTo(shop, sale, customer);
 }
 
+/// A business keeps its invoice: it can't be given to a charity.
+void setBusinessNumber(Sale &sale, const QString &number) {
+    sale.set("idno", number);
+    if (number.isEmpty() || !sale["donamark"].on()) return;
+    sale.set("donamark", 0);
+    sale.set("loveid", "");
+}
+
 void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer) {
     if (customer["ctmno"].text() != sale.customer()) stopPayingFromBalances(shop.settings, sale);
     // A typed business number stays; one from the previous customer's record doesn't.
     const Row before = shop.store.find("ctm", "ctmno", sale["ctmno"]);
     if (!customer["ctmidno"].isBlank() || (before && before["ctmidno"] == sale["idno"]))
-        sale.set("idno", customer["ctmidno"]);
+        setBusinessNumber(sale, customer["ctmidno"].text().trimmed());
     sale.set("ctmno", customer["ctmno"]);
     sale.set("addresss", customer["addressc"]);
     takeRates(shop.settings, sale, customer);
@@ -89,12 +100,20 @@ void takeRates(const Settings &settings, Sale &sale, const Row &customer) {
 
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber) {
     const QString number = businessNumber.trimmed();
-    if (!number.isEmpty() && settings.on(Setting::ctm_check_taxid) && !isBusinessNumber(number))
-        throw Refusal("w此統編輸入錯誤請重新輸入");
-    sale.set("idno", number);
+    static const QRegularExpression eightDigits("^[0-9]{8}$");
+    const bool sound = settings.on(Setting::ctm_check_taxid) ? isBusinessNumber(number)
+                       : settings.on(Setting::einv_enabled)  ? eightDigits.match(number).hasMatch()
+                                                             : true;
+    if (!number.isEmpty() && !sound) throw Refusal("w此統編輸入錯誤請重新輸入");
+    setBusinessNumber(sale, number);
 }
 
 void toggleListedTax(const Settings &settings, Sale &sale) {
     sale.setListsTax(!sale.listsTax());
     sale.setTaxKind(sale.listsTax() ? TaxKind::Included : defaultTaxKind(settings));
+}
+
+QString billingMonthOf(const Shop &shop, const Value &customer, QDate day) {
+    const Row record = shop.store.find("ctm", "ctmno", customer);
+    return billingMonth(day, record ? int(record["debtday"].integer()) : 0, usesRepublicYears(shop.settings));
 }

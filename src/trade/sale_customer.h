@@ -30,3 +30,6 @@ void takeRates(const Settings &settings, Sale &sale, const Row &customer);
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber);
 /// Switches between an invoice that lists net amount and tax and the installation's usual tax kind.
 void toggleListedTax(const Settings &settings, Sale &sale);
+
+/// The month to whose bill a sale or a return of that day belongs, by the customer's closing day.
+QString billingMonthOf(const Shop &shop, const Value &customer, QDate day);

@@ -48,7 +48,7 @@ Decimal lineAmount(const Settings &settings, const Row &line) {
 Decimal SaleLine::amount(const SaleRules &rules) const { return lineAmount(m_row, rules.amountDecimals); }
 
 bool SaleLine::hasOwnClass(const SaleRules &rules) const {
-    return rules.eInvoice && price() < 0 && !m_row["dtype"].isBlank();
+    return rules.taxByClass() && price() < 0 && !m_row["dtype"].isBlank();
 }
 
 QString SaleLine::taxClass(const SaleRules &rules) const {

@@ -10,6 +10,8 @@ struct SaleRules {
     bool eInvoice = false;    ///< the sale gets the amounts and tax classes of an e-invoice
     int netPriceDecimals = 0; ///< of prices worked back from a tax-included price
 
+    /// Each line counts in the tax class of its goods.
+    bool taxByClass() const { return taxPerItem || eInvoice; }
     static SaleRules from(const Settings &settings);
 };
 
@@ -76,8 +78,7 @@ public:
     bool isAttached() const { return kindText() == kind::attached; }
     /// Quantity times price, rounded to the shop's decimals for amounts.
     Decimal amount(const SaleRules &rules) const;
-    /// The tax class of the line's goods. On an e-invoice a discount stays in the class that it was taken
-    /// from.
+    /// The tax class of the line's goods. A discount stays in the class that it was taken from.
     QString taxClass(const SaleRules &rules) const;
     SaleSums sums(const SaleRules &rules) const;
 

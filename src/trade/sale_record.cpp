@@ -1,9 +1,8 @@
 #include "trade/sale_record.h"
-#include "base/dates.h"
-#include "core/format.h"
 #include "trade/currency.h"
 #include "trade/discounts.h"
 #include "trade/invoice_plan.h"
+#include "trade/sale_customer.h"
 #include "trade/stock.h"
 #include "trade/tax.h"
 
@@ -17,9 +16,7 @@ Decimal percent(Decimal part, Decimal whole) {
 
 void fillHeader(Shop &shop, Row &header) {
     const QDate day = header["tradedate"].date();
-    const Row customer = shop.store.find("ctm", "ctmno", header["ctmno"]);
-    const int closingDay = customer ? int(customer["debtday"].integer()) : 0;
-    header.set("monthsec", billingMonth(day, closingDay, usesRepublicYears(shop.settings)));
+    header.set("monthsec", billingMonthOf(shop, header["ctmno"], day));
     header.set("tradedate2", day);
     header.set("tkname", "前台收銀");
     setHomeCurrency(shop.settings, header);
@@ -54,14 +51,14 @@ void shareCommission(const Settings &settings, Row &header, std::vector<SaleLine
             header.set("comm" + person,
                        Decimal::ratio(net, header["rate" + person].number(), 100, rules.amountDecimals));
     } else if (settings.is(Setting::staff_comm_basis, '1')) {
-        // A line's commission goes by its unit price, whatever the quantity.
+        // A line keeps the commission of one unit, the sale that of all.
         Decimal all;
         for (const std::string &person : persons) {
             Decimal sum;
             for (SaleLine &line : lines) {
-                const Decimal commission = Decimal::ratio(line.price(), line["rate" + person].number(), 100);
-                line.set("comm" + person, commission.rounded(rules.amountDecimals));
-                sum += commission;
+                const Decimal rate = line["rate" + person].number();
+                line.set("comm" + person, Decimal::ratio(line.price(), rate, 100, rules.amountDecimals));
+                sum += Decimal::ratio(line.amount(rules), rate, 100);
             }
             header.set("comm" + person, sum);
             all += sum;
@@ -128,6 +125,13 @@ void shareDiscounts(std::vector<SaleLine> &lines, const QStringList &discounts, 
     }
 }
 
+QString refusalOfLostMoney(const Sale &sale) {
+    for (const SaleLine &line : sale.lines())
+        if (line.code().isEmpty() && !line.amount(sale.rules()).isZero())
+            return "S 「" + line.name() + "」沒有貨品代號,無法存檔";
+    return {};
+}
+
 SaleRecord recordOf(Shop &shop, const Sale &sale) {
     const SaleRules &rules = sale.rules();
     SaleRecord record{sale.header(), {}, {}};
@@ -138,7 +142,8 @@ SaleRecord recordOf(Shop &shop, const Sale &sale) {
     for (SaleLine &line : record.lines) fillLine(shop, record.header, line, rules);
     shareDiscounts(record.lines, discountGoods(shop.settings), rules);
     const StoredTax tax = storeTax(record.header, record.lines, rules);
-    record.refusal = tax.refusal;
+    const QString lost = refusalOfLostMoney(sale);
+    record.refusal = lost.isEmpty() ? tax.refusal : lost;
     record.header.set("staxamo", levies(shop.settings, record.lines, rules));
     shareCommission(shop.settings, record.header, record.lines, rules, tax.net);
     settle(record.header, rules);

@@ -10,6 +10,10 @@ struct SaleRecord {
 };
 SaleRecord recordOf(Shop &shop, const Sale &sale);
 
+/// Lines without a goods code aren't stored. This refuses a sale in which one of them costs something; empty
+/// when none does.
+QString refusalOfLostMoney(const Sale &sale);
+
 /// Gives the lines above each discount on the whole sale their shares of it, in whole dollars (disprice).
 /// `discounts`: the goods codes of such discounts.
 void shareDiscounts(std::vector<SaleLine> &lines, const QStringList &discounts, const SaleRules &rules);

@@ -53,8 +53,10 @@ void applySettings(Settings &settings, const QString &file) {
 /// own.
 void printInvoicesToFiles(Settings &settings) {
     settings.set(Setting::einv_printer, "file:invoices");
+    constexpr int digits = 32;
+    if (settings.named("cpyaeskey").trimmed().size() == digits) return;
     QString key;
-    for (int i = 0; i < 32; ++i)
+    for (int i = 0; i < digits; ++i)
         key += QString::number(QRandomGenerator::system()->bounded(16), 16).toUpper();
     settings.setNamed("cpyaeskey", key);
 }
@@ -77,19 +79,17 @@ void prepareHistory(Shop &shop, QDate today) {
     store.execute("UPDATE goods SET bpdate=? WHERE promprice<>0", {today.addDays(-10)});
 }
 
-/// The settings lie outside the database, so its transaction doesn't take them back.
+/// The settings lie outside the database, so its transaction doesn't take them back. They are changed, but
+/// not saved.
 void allOrNothing(Shop &shop, const std::function<void()> &load) {
     if (shop.store.readValue("SELECT count(*) FROM goods").integer() > 0)
         throw Refusal("S已有商品資料,不可載入範例");
     const Settings before = shop.settings;
     try {
-        shop.store.write([&] {
-            load();
-            shop.settings.save();
-        });
+        const Settings::Held held(shop.settings);
+        shop.store.write(load);
     } catch (...) {
         shop.settings = before;
-        shop.settings.save();
         throw;
     }
 }
@@ -97,9 +97,15 @@ void allOrNothing(Shop &shop, const std::function<void()> &load) {
 
 void loadSample(Shop &shop) {
     allOrNothing(shop, [&] { openShop(shop, shop.clock.today()); });
+    shop.settings.save();
 }
 
 void loadSampleWithHistory(Shop &shop) {
+    fillWithSample(shop);
+    shop.settings.save();
+}
+
+void fillWithSample(Shop &shop) {
     const QDateTime now = shop.clock.now();
     sample::Past past(shop, now.date().addDays(-sample::historyDays));
     allOrNothing(shop, [&] {

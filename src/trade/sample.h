@@ -10,3 +10,5 @@ void loadSample(Shop &shop);
 /// and paid since. A day always gives the same documents; only the times of today's follow the clock, so that
 /// none lies ahead.
 void loadSampleWithHistory(Shop &shop);
+/// The same inside another write(). The settings aren't saved: that comes after the data.
+void fillWithSample(Shop &shop);

@@ -353,9 +353,7 @@ void History::returnOneLine() {
 }
 
 void History::returnWhole() {
-    Row refund = m_shop.store.blank("outp");
-    refund.set("cashpay", wholeSaleToReturn(m_shop.store, m_returnable)["tamount"]);
-    returnWholeSale(m_shop, returnDesk(), m_returnable, refund);
+    returnWholeSale(m_shop, returnDesk(), wholeSaleToReturn(m_shop, m_returnable));
 }
 
 // Members' balances

@@ -5,6 +5,7 @@
 #include "trade/goods_code.h"
 #include "trade/new_sale.h"
 #include "trade/sale_record.h"
+#include "trade/serials.h"
 #include "trade/stock.h"
 
 namespace {
@@ -13,12 +14,36 @@ InvoicePlan planOf(const Settings &settings, const SaleRecord &record, bool invo
                        int(record.lines.size()));
 }
 
+/// A unit may have been sold since it was scanned: by another till, or while this sale was on hold.
+std::optional<QString> serialRefusal(Shop &shop, const SaleRecord &record) {
+    if (!sellsBySerial(shop.settings)) return {};
+    for (const SaleLine &line : record.lines) {
+        if (line["sno"].isBlank() || line.quantity() <= 0) continue;
+        const Row unit = shop.store.find("pdsn", "sno", line["sno"]);
+        const auto sold = unit ? soldAlready(shop.store, unit) : std::nullopt;
+        if (sold) return *sold + '\n' + line.name() + ' ' + line["sno"].text();
+    }
+    return {};
+}
+
+/// Why the invoice could never be reported. A business number may come from the customer's record, as typed.
+std::optional<QString> reportRefusal(const SaleRecord &record) {
+    if (record.lines.size() > mostInvoiceLines)
+        return QString("S 電子發票的明細不可超過 %1 筆,請分次結帳").arg(mostInvoiceLines);
+    const qsizetype digits = record.header["idno"].text().remove(u' ').size();
+    if (digits > 0 && (digits < 8 || digits > 10)) return "S 買方統編的位數不符,請按「統編」更正";
+    return {};
+}
+
 /// All that speaks against storing this record, besides the numbers that are left in the invoice book.
 std::optional<QString> refusalOf(Shop &shop, const SaleRecord &record, const InvoicePlan &plan) {
     const Settings &settings = shop.settings;
+    if (!record.refusal.isEmpty()) return record.refusal;
     if (record.lines.empty()) return "S 無消費明細,故不可結帳";
     if (plan.summary && settings.on(Setting::tax_per_item)) return "S 採發票總目列印,不可使用貨品稅金計算";
-    if (!record.refusal.isEmpty()) return record.refusal;
+    if (const auto sold = serialRefusal(shop, record)) return sold;
+    if (settings.on(Setting::einv_enabled) && plan.pages() > 0)
+        if (const auto problem = reportRefusal(record)) return problem;
     if (plan.output == InvoiceOutput::NotSetUp) return "S 未設定發票的列印方式,請檢查前台設定";
     if (plan.output == InvoiceOutput::Proof) {
         if (settings.text(Setting::einv_printer).isEmpty())
@@ -117,8 +142,9 @@ StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const Poin
             SaleRecord record = recordOf(shop, sale);
             const InvoicePlan plan = planOf(shop.settings, record, invoiceWanted);
             if (const auto problem = refusalOf(shop, record, plan)) throw Refusal(*problem);
-            // Another till may have spent the customer's prepayments since the payment was entered.
-            if (const auto problem = offsetRefusal(shop, record.header)) throw Refusal(*problem);
+            // Another station may have spent the customer's prepayments or deleted the customer since the
+            // payment was entered.
+            if (const auto problem = paymentRefusal(shop, record.header)) throw Refusal(*problem);
             stored = {std::move(record.header), {}, plan, {}};
             for (const SaleLine &line : record.lines) stored.lines.push_back(line.row());
             takeNumbers(shop, stored);

@@ -61,6 +61,23 @@ QStringList serialsBetween(const QString &first, const QString &last) {
     return serials;
 }
 
+std::optional<QString> soldAlready(Store &store, const Row &unit) {
+    const Value &sale = unit["otradeno"], &goods = unit["goodno"];
+    if (sale.isBlank()) return {};
+    const bool isBack =
+        store
+            .readValue("SELECT 1 FROM outp o WHERE tradeno=? AND (outmark<>0 OR "
+                       "(SELECT sum(tradeqty) FROM opitem WHERE tradeno=o.tradeno AND goodno=?) <= "
+                       "(SELECT -sum(b.tradeqty) FROM outp r CROSS JOIN opitem b ON b.tradeno=r.tradeno "
+                       " WHERE r.mtradeno=o.tradeno AND r.outmark=0 AND b.goodno=? AND b.tradeqty<0))",
+                       {sale, goods, goods})
+            .on();
+    if (isBack) return {};
+    const Row buyer = store.find("ctm", "ctmno", unit["ctmno"]);
+    return QString("S 此序號已售出，單據號碼「%1」，客戶名稱「%2」")
+        .arg(sale.text(), buyer ? buyer["ctmname"].text() : QString());
+}
+
 void storeSerials(Shop &shop, const SerialLink &link, const QString &document, QDate warrantyEnd,
                   const Rows &units) {
     Store &store = shop.store;

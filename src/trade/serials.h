@@ -26,6 +26,10 @@ struct SerialLink {
 inline constexpr SerialLink byPurchase{"inp", "ipitem", "supno", "itradeno", "indate"};
 inline constexpr SerialLink bySale{"outp", "opitem", "ctmno", "otradeno", "outdate"};
 
+/// Why this unit can't be sold, as msgbox takes it: somebody else has it. A sale that was voided, or whose
+/// units of these goods all came back, has left its number in the record but not the unit with the customer.
+std::optional<QString> soldAlready(Store &store, const Row &unit);
+
 /// A new record for each unit, which has `sno`, `goodno` and the link's party. Stores all or none: a serial
 /// number that is on file or stands twice is refused.
 void storeSerials(Shop &shop, const SerialLink &link, const QString &document, QDate warrantyEnd,

@@ -7,8 +7,9 @@ Decimal taxRateOf(const Row &header) {
 
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules) {
     if (kind != TaxKind::Added) return {};
-    const Decimal base = rules.taxPerItem || rules.eInvoice ? sums.taxable : sums.amount;
-    return Decimal::ratio(base, rate, 100, rules.amountDecimals);
+    const Decimal base = rules.taxByClass() ? sums.taxable : sums.amount;
+    // A discount may leave less of a price than its untaxed levy.
+    return Decimal::ratio(std::max(base, std::min(sums.amount, Decimal())), rate, 100, rules.amountDecimals);
 }
 
 void setTotals(Row &header, const SaleSums &sums, const SaleRules &rules) {
@@ -26,6 +27,12 @@ Decimal withoutTax(Decimal gross, Decimal rate, int decimals) {
 
 Decimal containedTax(Decimal gross, Decimal rate, int decimals) {
     return gross - withoutTax(gross, rate, decimals);
+}
+
+Decimal taxableOf(const Row &sale) {
+    const Decimal untaxed = sale["freeamo"].number() + sale["zeroamo"].number();
+    const bool eInvoice = !(untaxed + sale["saleamo"].number() + sale["tax3"].number()).isZero();
+    return eInvoice ? sale["amount"].number() - untaxed : sale["taxamount"].number();
 }
 
 Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules) {
@@ -122,7 +129,7 @@ StoredTax storeTax(Row &header, std::vector<SaleLine> &lines, const SaleRules &r
         documentTax = sale.contained(rules.taxPerItem ? sums.taxable : sums.amount);
     if (sale.kind == TaxKind::Added) documentTax = rules.eInvoice ? tax : sale.lineTax(sums.amount);
     sale.taxLines(documentTax);
-    if (rules.taxPerItem || rules.eInvoice) sale.classifyLines();
+    if (rules.taxByClass()) sale.classifyLines();
 
     setTotals(header, sums, rules);
     header.set("tax2", sale.kind == TaxKind::Included ? sale.contained(sums.amount) : Decimal());

@@ -14,6 +14,9 @@ void setTotals(Row &header, const SaleSums &sums, const SaleRules &rules);
 Decimal withoutTax(Decimal gross, Decimal rate, int decimals);
 /// What is left of a tax-included amount when its net part, rounded to so many decimals, is taken off.
 Decimal containedTax(Decimal gross, Decimal rate, int decimals);
+/// The part of a stored sale's amount that is taxed, as the sale itself says, whatever the settings are
+/// today. All papers and lists reckon their tax on it, as the file of its e-invoice does.
+Decimal taxableOf(const Row &sale);
 /// The tax on top of the amount of a line, or inside it.
 Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules);
 

@@ -2,6 +2,8 @@
 #include "base/paths.h"
 #include "base/text_error.h"
 #include "base/whole_file.h"
+#include "trade/invoice_plan.h"
+#include "trade/invoice_use.h"
 #include "trade/tax.h"
 #include <QRegularExpression>
 #include <algorithm>
@@ -10,7 +12,7 @@
 namespace {
 const QString version = QStringLiteral("3.1");
 const QString consumer = QStringLiteral("0000000000"); ///< the business number of a buyer who has none
-constexpr int mostLines = 999, longestReason = 20;
+constexpr int longestReason = 20;
 
 /// An element around elements that are written already.
 QString around(const char *name, const QString &elements) {
@@ -94,13 +96,18 @@ QString head(Store &store, const Row &company, const Row &sale) {
     return elements + element("InvoiceType", "07") + delivery(sale) + element("RandomNumber", random);
 }
 
+/// The number with these decimals, or with more where it has them: the shop may have used more when it sold.
+QString inFull(Decimal stored, int decimals) {
+    return stored == stored.rounded(decimals) ? stored.text(decimals) : stored.text();
+}
+
 QString details(const Shop &shop, const Row &sale) {
     const Rows lines =
-        shop.store.read("SELECT goodno, tradeqty, saleprice, dtype FROM opitem WHERE tradeno=? "
+        shop.store.read("SELECT goodno, tradeqty, saleprice, gamount, dtype FROM opitem WHERE tradeno=? "
                         "ORDER BY line_no, id",
                         {sale["tradeno"]});
     require(!lines.empty(), "沒有貨品明細");
-    require(int(lines.size()) <= mostLines, QString("貨品明細超過 %1 筆").arg(mostLines));
+    require(int(lines.size()) <= mostInvoiceLines, QString("貨品明細超過 %1 筆").arg(mostInvoiceLines));
     const int quantities = shop.settings.number(Setting::sys_qty_decimals),
               prices = shop.settings.number(Setting::sys_price_decimals),
               amounts = shop.settings.number(Setting::sys_amount_decimals);
@@ -110,33 +117,29 @@ QString details(const Shop &shop, const Row &sale) {
         const Decimal quantity = line["tradeqty"].number(), price = line["saleprice"].number();
         const bool taxOnTop = taxKindOf(sale) == TaxKind::Added && line["dtype"].isBlank();
         const Decimal percent = 100 + (taxOnTop ? taxRateOf(sale) : Decimal());
+        const qsizetype stored = line["gamount"].number().text().section('.', 1).size();
+        const Decimal amount = Decimal::ratio(quantity * percent, price, 100, std::max(amounts, int(stored)));
         const Value name =
             shop.store.readValue("SELECT goodname FROM goods WHERE goodno=?", {line["goodno"]});
         const QString sequence = QString::number(++place).rightJustified(3, u'0');
-        items += around(
-            "ProductItem",
-            element("Description", name.text()) + element("Quantity", quantity.text(quantities)) +
-                element("UnitPrice", price.text(prices)) +
-                element("Amount", Decimal::ratio(quantity * percent, price, 100, amounts).text(amounts)) +
-                element("SequenceNumber", sequence));
+        items +=
+            around("ProductItem",
+                   element("Description", name.text()) + element("Quantity", inFull(quantity, quantities)) +
+                       element("UnitPrice", inFull(price, prices)) +
+                       element("Amount", inFull(amount, amounts)) + element("SequenceNumber", sequence));
     }
     return items;
 }
 
-/// Whole dollars that add up: what rounding leaves over goes to the largest of the three sales amounts.
 QString totals(const Row &sale) {
-    const auto dollars = [&](const char *field) { return sale[field].number().rounded(0); };
-    const Decimal total = dollars("tamount");
-    require(dollars("tax3") >= 0 || total >= 0, "稅額為負數");
-    const Decimal tax = std::max(dollars("tax3"), Decimal()); // rounded lines can leave a tax below 0
-    std::array sales{dollars("saleamo"), dollars("freeamo"), dollars("zeroamo")};
-    const Decimal rest = total - tax - sales[0] - sales[1] - sales[2];
-    *std::ranges::max_element(sales, {}, &Decimal::abs) += rest;
+    const ReportedAmounts amounts(sale);
+    require(sale["tax3"].number().rounded(0) >= 0 || amounts.total >= 0, "稅額為負數");
     require(taxRateOf(sale) > 0, "稅率為負數");
-    return element("SalesAmount", sales[0].text(0)) + element("FreeTaxSalesAmount", sales[1].text(0)) +
-           element("ZeroTaxSalesAmount", sales[2].text(0)) + element("TaxType", "9") +
-           element("TaxRate", (taxRateOf(sale) / 100).text(2)) + element("TaxAmount", tax.text(0)) +
-           element("TotalAmount", total.text(0));
+    return element("SalesAmount", amounts.taxable.text(0)) +
+           element("FreeTaxSalesAmount", amounts.exempt.text(0)) +
+           element("ZeroTaxSalesAmount", amounts.zeroRated.text(0)) + element("TaxType", "9") +
+           element("TaxRate", (taxRateOf(sale) / 100).text(2)) + element("TaxAmount", amounts.tax.text(0)) +
+           element("TotalAmount", amounts.total.text(0));
 }
 
 QString issue(const Shop &shop, const Row &company, const Row &sale) {
@@ -157,6 +160,26 @@ QString cancel(const Shop &, const Row &company, const Row &sale) {
     return elements + element("CancelReason", reason.isEmpty() ? "作廢" : reason) + element("Remark");
 }
 
+QDir folderOf(const Shop &shop, Setting folder) {
+    const QString typed = shop.settings.text(folder).trimmed();
+    if (typed.isEmpty()) throw std::runtime_error("未設定轉檔路徑,請至電子發票傳輸參數設定");
+    return QDir(realPath(shop.folder, typed));
+}
+
+/// False when the file of another sale bears this name, which happens when a number was issued twice. A sale
+/// that was `reported` before may have got another date or time since.
+bool isOfSameSale(const QString &path, const QByteArray &bytes, bool reported) {
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly)) return true;
+    const QByteArray there = file.readAll();
+    const auto text = [](const QByteArray &message, const QByteArray &name) {
+        const qsizetype start = message.indexOf('<' + name + '>');
+        return start < 0 ? QByteArray() : message.mid(start, message.indexOf("</" + name, start) - start);
+    };
+    const auto same = [&](const char *name) { return text(there, name) == text(bytes, name); };
+    return same("RandomNumber") && (reported || (same("InvoiceDate") && same("InvoiceTime")));
+}
+
 /// What differs between the messages.
 struct Kind {
     const char *code, *root;
@@ -172,10 +195,21 @@ Kind kindOf(InvoiceMessage message) {
 }
 }
 
+ReportedAmounts::ReportedAmounts(const Row &sale) {
+    const auto dollars = [&](const char *field) { return sale[field].number().rounded(0); };
+    total = dollars("tamount");
+    tax = std::max(dollars("tax3"), Decimal()); // rounded lines can leave a tax below 0
+    taxable = dollars("saleamo");
+    exempt = dollars("freeamo");
+    zeroRated = dollars("zeroamo");
+    // What rounding leaves over goes to the largest of the three.
+    const std::array sales{&taxable, &exempt, &zeroRated};
+    const Decimal rest = total - tax - beforeTax();
+    **std::ranges::max_element(sales, {}, [](const Decimal *amount) { return amount->abs(); }) += rest;
+}
+
 void writeTaxFile(const Shop &shop, Setting folder, const QString &name, const QByteArray &bytes) {
-    const QString typed = shop.settings.text(folder).trimmed();
-    if (typed.isEmpty()) throw std::runtime_error("未設定轉檔路徑,請至電子發票傳輸參數設定");
-    const QDir place(realPath(shop.folder, typed));
+    const QDir place = folderOf(shop, folder);
     WholeFile file(place.filePath(name));
     if (!file.put(bytes)) throw TextError("轉檔路徑不存在或無法寫入,請檢查:\n" + place.path());
 }
@@ -190,6 +224,9 @@ void recptranxml(const Shop &shop, const QString &number, InvoiceMessage message
     const QByteArray bytes = document(kind.code, kind.root, kind.elements(shop, company, sale));
     const QString name =
         QString("%1_v%2_%3.xml").arg(kind.code, QString(version).remove(u'.'), invoiceNumberOf(sale));
+    require(bool(bookOf(shop.store, sale)), "發票號碼不在本店的發票本內");
+    require(isOfSameSale(folderOf(shop, kind.folder).filePath(name), bytes, sale[kind.mark].on()),
+            "資料夾內已有另一筆銷貨用同一號碼的檔案,未覆蓋");
     writeTaxFile(shop, kind.folder, name, bytes);
     shop.store.write(
         [&] { shop.store.execute(QString("UPDATE outp SET %1=1 WHERE id=?").arg(kind.mark), {sale["id"]}); });

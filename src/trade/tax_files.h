@@ -13,6 +13,15 @@ enum class InvoiceMessage {
     Cancel ///< C0501
 };
 
+/// The amounts that an e-invoice reports of its sale, in whole dollars that add up to the total.
+struct ReportedAmounts {
+    Decimal taxable, exempt, zeroRated, tax, total;
+
+    explicit ReportedAmounts(const Row &sale);
+    Decimal beforeTax() const { return taxable + exempt + zeroRated; }
+};
+
 /// Writes the message of a stored sale in format 3.1, and then marks the sale as transferred. Throws a
-/// Refusal for a sale whose message the tax authority would refuse; nothing is written or marked then.
+/// Refusal for a sale whose message the tax authority would refuse, whose invoice isn't the shop's own, or
+/// whose file would replace that of another sale; nothing is written or marked then.
 void recptranxml(const Shop &shop, const QString &number, InvoiceMessage message);

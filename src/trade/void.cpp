@@ -2,21 +2,51 @@
 #include "trade/balances.h"
 #include "trade/stock.h"
 
-void voidSale(Shop &shop, const QString &number, const VoidNote &note) {
+QDate dayOfVoid(const Clock &clock, const Row &sale) {
+    return std::max(clock.today(), sale["tradedate"].date());
+}
+
+void checkDayOfVoid(const Row &sale, QDate day) {
+    if (day < sale["tradedate"].date()) throw Refusal("S 作廢日期不可早於發票日期,請檢查");
+}
+
+Row voidSale(Shop &shop, const QString &number, const VoidNote &note) {
     const QDateTime time = note.time.isValid() ? note.time : shop.clock.now();
+    Row sale;
     shop.store.write([&] {
-        const Row sale = shop.store.find("outp", "tradeno", number);
+        sale = shop.store.find("outp", "tradeno", number);
         if (!sale) throw Refusal("S 查無此銷貨單據,請重新查詢");
         if (sale["outmark"].on()) throw Refusal("S 此單據已經作廢,不可重複作廢");
+        requireNoReturns(shop.store, sale);
+        const QDate day = note.time.isValid() ? time.date() : dayOfVoid(shop.clock, sale);
+        checkDayOfVoid(sale, day);
         postStock(shop.store, shop.settings, Document::Sale, sale, Posting::TakeBack);
         postBalances(shop, sale, -1);
 
         Row voided = sale;
         voided.set("outmark", 1);
         voided.set("stmark", 1);
-        voided.set("brecpdate", time.date());
+        voided.set("brecpdate", day);
         voided.set("btime", time.toString("HH:mm"));
         if (!note.reason.isEmpty()) voided.set("badrem", note.reason);
         shop.store.update("outp", sale, voided);
     });
+    return sale;
+}
+
+void requireNoReturns(Store &store, const Row &sale) {
+    const Row returned =
+        store.readOne("SELECT tradeno FROM outp WHERE mtradeno = ? AND outmark = 0", {sale["tradeno"]});
+    if (returned) throw Refusal("S 此張銷貨已有退貨,請先刪除或作廢退貨單 " + returned["tradeno"].text());
+}
+
+void requireReturnable(Store &store, const Row &refund) {
+    const Row sale = store.find("outp", "tradeno", refund["mtradeno"]);
+    if (!sale || sale["outmark"].on() || sale["ctmno"] != refund["ctmno"])
+        throw Refusal("S 原銷貨單 " + refund["mtradeno"].text() + " 已刪除、作廢或屬於其他客戶,請檢查");
+    if (store.readOne("SELECT l.goodno FROM outp h CROSS JOIN opitem l USING (tradeno) "
+                      "WHERE (h.tradeno = ?1 OR h.mtradeno = ?1) AND h.outmark = 0 "
+                      "GROUP BY l.goodno HAVING sum(l.tradeqty) < 0",
+                      {sale["tradeno"]}))
+        throw Refusal("S 退貨數大於可退貨的數量,請檢查");
 }

@@ -19,3 +19,6 @@ std::optional<Weight> netWeight(int tries, Decimal tare, const std::function<std
 
 /// "2.3.5" reads 2斤3兩5.
 QString cattyText(const QString &catties);
+/// The remark of weighed goods that have grown from `quantity` to `total` catties: 2斤4兩 and as much again
+/// is 4斤8兩. Any other remark stays as it is.
+QString remarkOfSum(const QString &remark, Decimal quantity, Decimal total);

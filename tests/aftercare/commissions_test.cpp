@@ -29,4 +29,7 @@ TEST(Commissions, RatesGoIntoTheSaleAndReportsCountAmountsBeforeTax) {
                       {"A00001 10:00 1,000 100", "總計 2 筆 1,200 120"}));
     EXPECT_TRUE(holds(office.printed("ptotctmm"), {"C1 旅行社 1,600 160"}));
     EXPECT_TRUE(holds(office.printed("ptotgoodsm"), {"總計 4 筆 1,670"}));
+
+    shop.store.write([&] { shop.store.execute("UPDATE opitem SET rate1 = ?, comm1 = ?", {10, 5}); });
+    EXPECT_TRUE(holds(office.printed("ptotgoodsm"), {"總計 4 筆 1,670 167"})) << "of all pieces";
 }

@@ -97,6 +97,27 @@ TEST_F(HistoryTest, OnlyTheFirstProofPassesForTheOriginal) {
     EXPECT_TRUE(holds(takePapers(), {"電子發票證明聯補印"}));
 }
 
+TEST_F(HistoryTest, AnInvoiceThatIsVoidedOrDonatedStaysOffPaperAndACarrierIsAskedFor) {
+    const QString number = sellWithInvoice()["tradeno"].text();
+    const auto change = [&](const Row &fields) {
+        const Row before = shop.store.find("outp", "tradeno", number);
+        Row after = before;
+        after.take(fields);
+        shop.store.write([&] { shop.store.update("outp", before, after); });
+    };
+    change({{"outmark", 1}});
+    EXPECT_TRUE(holds(refusalOf([&] { reprintInvoice(shop, number); }), {"已經作廢"}));
+    change({{"outmark", 0}, {"donamark", 1}, {"loveid", "919"}});
+    EXPECT_TRUE(holds(refusalOf([&] { reprintInvoice(shop, number); }), {"已經捐贈"}));
+    change({{"donamark", 0}, {"loveid", ""}, {"carryid", "/ABC+123"}});
+    shop.messages.answers = {Answer::No};
+    reprintInvoice(shop, number);
+    EXPECT_EQ(takePapers(), "");
+    shop.messages.answers = {Answer::Yes};
+    reprintInvoice(shop, number);
+    EXPECT_TRUE(takePapers().contains("電子發票證明聯"));
+}
+
 TEST_F(HistoryTest, WhatIsNotPrintedSaysWhyAndSetsNoMark) {
     const Row sale = sellWithInvoice();
     const QString number = sale["tradeno"].text(), plain = sell(shop, {{"A001", 1, 35}});

@@ -7,9 +7,12 @@
 namespace {
 struct ReceivablesTest : testing::Test, ReportDesk {
     ReceivablesTest() {
-        shop.add(
-            "ctm",
-            {{"ctmno", "C1"}, {"ctmname", "福滿堂"}, {"tel1", "02-2700"}, {"addressc", "台北市南京東路"}});
+        shop.add("ctm", {{"ctmno", "C1"},
+                         {"ctmname", "福滿堂"},
+                         {"tel1", "02-2700"},
+                         {"addressc", "台北市南京東路"},
+                         {"ctmidno", "12345675"},
+                         {"idno", "A123456789"}});
         shop.add("ctm", {{"ctmno", "C2"}, {"ctmname", "早餐店"}});
         shop.add("ctm", {{"ctmno", "C3"}, {"ctmname", "民宿"}});
     }
@@ -65,8 +68,9 @@ TEST_F(ReceivablesTest, EachDebtorGetsAStatementWhateverCalendarTheMonthsAreIn) 
     charge("B1", "C2", "011412", 55, 0);
     charge("D1", "C3", "011504", 66, 0);
     const QString paper = printed("pctmde3", {{"lcmonthsec", "011503"}});
-    EXPECT_TRUE(holds(paper, {"福滿堂", "上期未收 305", "A2 1,000 0 400 600", "本期銷貨 1,200",
-                              "(含折讓) 600", "應收總計 905", "早餐店", "應收總計 55"}));
+    EXPECT_TRUE(
+        holds(paper, {"對帳月份 115.03", "福滿堂", "統一編號 12345675", "上期未收 305", "A2 1,000 0 400 600",
+                      "本期銷貨 1,200", "(含折讓) 600", "應收總計 905", "早餐店", "應收總計 55"}));
     for (const char *absent : {"A3", "A4", "A5", "民宿"}) EXPECT_FALSE(paper.contains(absent)) << absent;
 
     EXPECT_EQ(printed("pctmde3", {{"xbctmno", "C3"}, {"xectmno", "C1"}}), "");

@@ -58,7 +58,7 @@ TEST_F(ReturnWindowTest, ReturnsPartOfALineByKeys) {
         picture(window, "backoutp");
         click(window, "returnLines");
     });
-    EXPECT_EQ(shop.messages.last(), "S存檔成功!");
+    EXPECT_EQ(shop.messages.last(), "S存檔成功!\n本次退還:現金 200");
     EXPECT_EQ(told(lastStored(), {"tradeno", "mtradeno", "cashpay", "salesno"}), "A00002 A00001 -200 amy");
     EXPECT_EQ(screen->sale()["tradeno"].text(), "A00003");
 }

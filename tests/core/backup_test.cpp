@@ -1,4 +1,5 @@
 #include "core/backup.h"
+#include "store/presence.h"
 #include "support/test_outside.h"
 #include "support/test_shop.h"
 
@@ -8,8 +9,9 @@ struct BackupTest : testing::Test {
     const QString root = shop.folder.filePath("NV_BACK/DO_DER60");
 
     BackupTest() {
-        for (const char *folder : {"rpt", "prg"}) shop.folder.mkpath(folder);
+        for (const char *folder : {"jpg", "rpt", "prg"}) shop.folder.mkpath(folder);
         write("rpt/receipt.json", "{}");
+        write("jpg/tea.jpg", "picture");
         shop.settings.save();
         shop.add("goods", {{"goodno", "A01"}});
     }
@@ -27,6 +29,7 @@ TEST_F(BackupTest, ReplacesTheCopyOfTheWeekBefore) {
     EXPECT_EQ(shop.messages.last(), "S備份完成,請離開系統,重新進入!");
     EXPECT_EQ(goodsIn(1), 1);
     EXPECT_TRUE(QFile::exists(root + "/1/rpt/receipt.json"));
+    EXPECT_TRUE(QFile::exists(root + "/1/jpg/tea.jpg"));
     EXPECT_TRUE(QFile::exists(root + "/1/sysinit.ovl"));
     EXPECT_TRUE(QDir(root + "/7").exists());
 
@@ -46,7 +49,7 @@ TEST_F(BackupTest, KeepsTheOldCopyWhenTheNewOneFails) {
     shop.add("goods", {{"goodno", "A02"}});
     shop.folder.rmdir("prg");
     EXPECT_TRUE(backup7(shop));
-    EXPECT_TRUE(shop.messages.last().startsWith("S " + root + "資料被暫用或是檔案不存在"));
+    EXPECT_TRUE(shop.messages.last().startsWith("W備份失敗"));
     EXPECT_EQ(goodsIn(1), 1);
     EXPECT_TRUE(QFile::exists(root + "/1/rpt/receipt.json"));
 }
@@ -70,6 +73,13 @@ TEST_F(BackupTest, AsksBeforeOthersHaveToWait) {
     shop.messages.answers = {Answer::No};
     EXPECT_FALSE(backup7(shop));
     EXPECT_TRUE(shop.messages.last().startsWith("Y其他工作站"));
+}
+
+TEST_F(BackupTest, OneStationAtATimeBacksUp) {
+    const Turn other(shop.folder.filePath("data"), "backup.lock");
+    ASSERT_TRUE(other);
+    EXPECT_FALSE(backup7(shop));
+    EXPECT_TRUE(shop.messages.last().startsWith("S其他工作站正在備份"));
 }
 
 TEST_F(BackupTest, AnEmptyShopReplacesNoFilledCopyUnasked) {

@@ -65,3 +65,11 @@ TEST_F(CommandsTest, FailWholeAndSayWhy) {
     EXPECT_EQ(shop.store.find("goods", "goodno", "A01")["listprice"].number().text(), "35.5");
     EXPECT_EQ(commands.run("SELECT * FROM goods").rows.size(), 2u) << "and the next command works";
 }
+
+TEST_F(CommandsTest, RepairFindsAFileInTheShopsFolder) {
+    QFile file(shop.folder.filePath("OLD.DBF"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("short") == 5);
+    file.close();
+    constexpr int tooShort = -11;
+    EXPECT_EQ(commands.run("SELECT ufixdbf('OLD.DBF')").rows.at(0).at(0).text(), QString::number(tooShort));
+}

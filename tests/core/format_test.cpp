@@ -16,17 +16,21 @@ struct FormatTest : testing::Test {
 TEST_F(FormatTest, DatesInTheFourForms) {
     const struct {
         char form;
-        const char *text;
+        const char *text, *month;
         std::vector<const char *> typed;
     } cases[] = {
-        {'0', "114.12.03", {"114.12.3", "114/12/3", "1141203", "01141203", "20251203", " 114-12-03 "}},
-        {'1', "12/03/2025", {"12/3/25", "12032025", "12.3.2025"}},
-        {'2', "2025/12/03", {"25-12-3", "20251203", "251203"}},
-        {'3', "03/12/2025", {"3/12/25", "03122025"}},
+        {'0',
+         "114.12.03",
+         "114.12",
+         {"114.12.3", "114/12/3", "1141203", "01141203", "20251203", " 114-12-03 "}},
+        {'1', "12/03/2025", "12/2025", {"12/3/25", "12032025", "12.3.2025"}},
+        {'2', "2025/12/03", "2025/12", {"25-12-3", "20251203", "251203"}},
+        {'3', "03/12/2025", "12/2025", {"3/12/25", "03122025"}},
     };
     for (const auto &c : cases) {
         settings.set(Setting::date_format, c.form);
         EXPECT_EQ(dateText(settings, day), c.text);
+        EXPECT_EQ(monthText(settings, day), c.month);
         EXPECT_EQ(typed(c.text), day);
         for (const char *text : c.typed) EXPECT_EQ(typed(text), day) << c.form << " " << text;
         for (const char *text : {"114.2.30", "12", "abc", "1.2", "1.2.3.4", "99999999999999"})

@@ -34,8 +34,10 @@ struct MaintenanceTest : testing::Test {
 }
 
 TEST_F(MaintenanceTest, AnUpgradeCarriesAllRowsIntoTheNewStructure) {
-    shop.store.write([&] { // as an older version made it
+    shop.store.write([&] { // as an older version made it, and another program added to it
         shop.store.execute("ALTER TABLE goods ADD COLUMN colour TEXT NOT NULL DEFAULT 'red'");
+        shop.store.execute("ALTER TABLE goods ADD COLUMN [order] INTEGER");
+        shop.store.execute("UPDATE goods SET colour='blue', [order]=5");
         shop.store.execute("ALTER TABLE goods DROP COLUMN promdis");
         shop.store.execute("DELETE FROM goods WHERE goodno='A02'");
     });
@@ -45,6 +47,7 @@ TEST_F(MaintenanceTest, AnUpgradeCarriesAllRowsIntoTheNewStructure) {
     EXPECT_EQ(row["listprice"].number().text(), "35.5");
     EXPECT_TRUE(row.has("promdis"));
     EXPECT_FALSE(row.has("colour"));
+    EXPECT_EQ(shop.store.readValue("SELECT colour || [order] FROM goods").text(), "blue5");
     EXPECT_TRUE(shop.store.find("stock", "stno", "W1"));
 }
 
@@ -108,8 +111,11 @@ TEST_F(MaintenanceTest, ARunMayEmptyTablesOrChangeOne) {
     EXPECT_EQ(goods(), 2);
     maintenance::run(shop, "#GOODS@UPDATE goods SET listprice = listprice + 1 WHERE goodno = 'A01'");
     EXPECT_EQ(shop.store.find("goods", "goodno", "A01")["listprice"].number().text(), "36.5");
-    maintenance::run(shop, "ZAP");
+    EXPECT_FALSE(maintenance::run(shop, "ZAP", {.agrees = [](const auto &) { return false; }}));
+    EXPECT_EQ(goods(), 2);
+    EXPECT_TRUE(maintenance::run(shop, "ZAP"));
     EXPECT_EQ(goods(), 0);
+    EXPECT_EQ(Store(shop.folder.filePath("bak/zaradido.db")).read("SELECT * FROM goods").size(), 2u);
 }
 
 TEST_F(MaintenanceTest, TakesWhatIsReadableAndListsEveryRepair) {

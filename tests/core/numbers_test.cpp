@@ -20,6 +20,7 @@ TEST(NumbersTest, ContinueTheirSeries) {
         {"0", "A", {{"outseqno", "A99999"}}, "", "AA0000"},
         {"0", "A", {{"outseqno", "A00001"}}, "A99999", "AA0000"},
         {"0", "A", {{"outseqno", "AA0009"}}, "AA00AZ", "AA00B0"},
+        {"0", "", {}, "", "000001"}, // a blank at the start would get lost
         {"1", "A", {}, "", ""},
         {"2", "A", {}, "", "0114122201"},
         {"2", "A", {{"seqno", "0114122209"}}, "", "0114122210"},
@@ -27,6 +28,7 @@ TEST(NumbersTest, ContinueTheirSeries) {
         {"2", "A", {{"seqno", "0114122299"}}, "", "01141222A0"},
         {"2", "A", {{"seqno", "01141222ZZ"}}, "", "full"},
         {"3", "P", {}, "", "P14120001"},
+        {"3", " ", {}, "", "014120001"},
         {"3", "P", {{"seqno", "14120041"}}, "P14120077", "P14120078"},
     };
     for (const Case &c : cases) {

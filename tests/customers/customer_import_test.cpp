@@ -1,4 +1,5 @@
 #include "support/source_file.h"
+#include "support/test_outside.h"
 #include "support/whole_program.h"
 #include "trade/ledger.h"
 #include <QLabel>
@@ -67,4 +68,28 @@ TEST_F(RecordImportTest, CustomersNeedRightsAndTheirBalancesGetOpeningEntries) {
     EXPECT_EQ(balanceOf(shop.store, Balance::Prepaid, "C1"), 500);
     for (const char *documents : {"adpoint", "preout"})
         EXPECT_TRUE(shop.store.find(documents, "ctmno", "C1")) << documents;
+}
+
+TEST_F(RecordImportTest, AnOldMemberListAsksBeforeItChangesMovedBalances) {
+    for (const char *code : {"C1", "C2", "C3"}) shop.add("ctm", {{"ctmno", code}, {"prepay", 500}});
+    shop.store.write([&] {
+        for (const char *code : {"C1", "C2"}) openImportedBalance(shop.store, Balance::Prepaid, code, {});
+        addToBalance(shop.store, Balance::Prepaid, "C1", 441);
+    });
+    const QString file = writeFile(shop.path + "/Members.csv", "代號,預收\nC1,500\nC2,500\nC3,9\nC4,5\n");
+    inDialog([&](QWidget &window) {
+        click(window, "CSV");
+        put(window, "file", file);
+        put(window, "field2", "prepay");
+        for (const Answer answer : {Answer::No, Answer::Yes}) {
+            shop.messages.asked.clear();
+            shop.messages.answers = {answer};
+            click(window, "匯入");
+            EXPECT_TRUE(shop.messages.asked.at(0).startsWith("N有 1 位客戶"));
+            EXPECT_EQ(shop.messages.last(), answer == Answer::No ? "S資料未匯入" : "S 更新完成");
+            EXPECT_EQ(balanceOf(shop.store, Balance::Prepaid, "C1"), answer == Answer::No ? 941 : 500);
+        }
+        click(window, "離開");
+    });
+    desk.open("ctmin");
 }

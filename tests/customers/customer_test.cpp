@@ -64,3 +64,20 @@ TEST_F(CustomerTest, Opens) {
         }
     }
 }
+
+TEST_F(CustomerTest, DeletingNamesWhatIsStillOpen) {
+    shop.add("ctm", {{"ctmno", "C1"}, {"pointqty", 7}, {"prepay", 1295}});
+    shop.add("outp", {{"tradeno", "S1"}, {"ctmno", "C1"}, {"tamount", 258}});
+    for (const char *question :
+         {"N此客戶尚有預收餘額 1,295、點數 7、未收帳款 258,是否確定刪除?", "N是否確定刪除?"}) {
+        shop.messages.answers = {Answer::No};
+        inDialog(
+            [&](QWidget &window) { dynamic_cast<RecordWindow &>(window).press("delbtn"), window.close(); });
+        desk.open("ctm");
+        EXPECT_EQ(shop.messages.last(), question);
+        shop.store.write([&] {
+            shop.store.execute("UPDATE ctm SET pointqty = 0, prepay = 0");
+            shop.store.execute("DELETE FROM outp");
+        });
+    }
+}

@@ -111,9 +111,15 @@ TEST_F(Messaging, OneMailGoesThroughTheMailProgramOrTheServer) {
         fill(window, "attachment", "/no/such.pdf");
         click(window, "SCMDBTN1");
         EXPECT_EQ(shop.messages.last(), "W找不到附件 /no/such.pdf");
-        fill(window, "attachment", shop.store.file());
-        click(window, "SCMDBTN1");
-        EXPECT_EQ(shop.messages.last(), "W系統的資料檔與設定檔不可作為附件");
+        QFile data(shop.store.file());
+        ASSERT_TRUE(data.open(QFile::ReadOnly));
+        const QString roundabout = QString("/dev/fd/../../self/fd/%1").arg(data.handle());
+        for (const QString &file : {data.fileName(), roundabout}) {
+            shop.messages.asked.clear();
+            fill(window, "attachment", file);
+            click(window, "SCMDBTN1");
+            EXPECT_EQ(shop.messages.last(), "W系統的資料檔與設定檔不可作為附件") << file.toStdString();
+        }
         fill(window, "attachment", offer.fileName());
         fill(window, "attention", "王經理");
         fill(window, "body", "報價如附件");
@@ -144,6 +150,7 @@ TEST_F(Messaging, TextMessagesAreCheckedAndGoOnAfterAFailure) {
         int sent;
     } cases[] = {{"  ", '0', "S 簡訊內容未輸入", 0},
                  {QString("字").repeated(80) + 'a', '0', "S 簡訊長度不可超過", 0},
+                 {"到貨😀", '0', "「😀」這個字", 0},
                  {"hi", '1', "無法使用", 0},
                  {' ' + QString("字").repeated(80), '0', "S簡訊傳送完成!", 3}};
     in("smsgctm", [&](QWidget &window) {

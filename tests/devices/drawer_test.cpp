@@ -20,34 +20,34 @@ struct DrawerTest : testing::Test {
 }
 
 TEST_F(DrawerTest, opensTheWayItIsWired) {
-    EXPECT_EQ(open(DrawerFor::Payment), DeviceResult::Done);
+    EXPECT_EQ(open(DrawerFor::Sale), DeviceResult::Done);
     EXPECT_EQ(shop.devices.takeSent(1), own);
 
     shop.settings.set(Setting::drawer_via_printer, '1');
-    EXPECT_EQ(open(DrawerFor::Payment), DeviceResult::Done);
+    EXPECT_EQ(open(DrawerFor::Sale), DeviceResult::Done);
     EXPECT_EQ(shop.devices.printed["結帳單"], own);
 
     shop.settings.set(Setting::einv_print_format, true);
     shop.settings.set(Setting::drawer_on_einv_printer, true);
-    EXPECT_EQ(open(DrawerFor::Button), DeviceResult::Done);
+    EXPECT_EQ(open(DrawerFor::Sale), DeviceResult::Done);
     EXPECT_EQ(shop.devices.printed["發票機"], standard);
     shop.settings.set(Setting::einv_printer_model, '1');
-    open(DrawerFor::Button);
+    open(DrawerFor::Sale);
     EXPECT_EQ(shop.devices.printed["發票機"], standard + own);
-    open(DrawerFor::Payment);
-    EXPECT_EQ(shop.devices.printed["結帳單"], own + own);
+    EXPECT_EQ(open(DrawerFor::Prepayment), DeviceResult::Done);
+    EXPECT_EQ(shop.devices.printed["發票機"], standard + own + own);
 }
 
 TEST_F(DrawerTest, aFailureIsToldAndNothingElseHappens) {
     shop.devices.deadPorts = {1};
-    const DeviceResult result = openDrawer(shop, DrawerFor::Payment);
+    const DeviceResult result = openDrawer(shop, DrawerFor::Sale);
     EXPECT_EQ(result.state, DeviceResult::Failed);
     EXPECT_TRUE(result.problem.contains("port 1 is dead"));
 
     shop.settings.set(Setting::inv_printer_model, '2');
-    EXPECT_EQ(open(DrawerFor::Payment), DeviceResult::NotWanted);
+    EXPECT_EQ(open(DrawerFor::Sale), DeviceResult::NotWanted);
     shop.settings.set(Setting::inv_printer_two_part, true);
-    EXPECT_EQ(open(DrawerFor::Payment), DeviceResult::Failed);
+    EXPECT_EQ(open(DrawerFor::Sale), DeviceResult::Failed);
     shop.settings.set(Setting::drawer_enabled, false);
-    EXPECT_EQ(open(DrawerFor::Payment), DeviceResult::NotWanted);
+    EXPECT_EQ(open(DrawerFor::Sale), DeviceResult::NotWanted);
 }

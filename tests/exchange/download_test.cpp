@@ -39,6 +39,14 @@ TEST_F(DownloadTest, AReplacedDocumentKeepsWhatDidNotCome) {
     EXPECT_EQ(here("SELECT goodno, sno FROM opitem WHERE tradeno<'3' ORDER BY id"), "A no1|B no2|N ");
 }
 
+TEST_F(DownloadTest, ASaleThatWasVoidedHereStaysVoided) {
+    addSale(shop, "1", {"A"}, {{"outmark", 1}, {"tamount", 100}});
+    table("outp", "tradeno, tradedate, outmark, tamount", "('1', '20260316', 0, 100)");
+    table("opitem", "tradeno, pkno, goodno", "('1', 1, 'B')");
+    EXPECT_EQ(download(Sales), "");
+    EXPECT_EQ(here("SELECT outmark, goodno FROM outp, opitem"), "1 A");
+}
+
 TEST_F(DownloadTest, APurchaseLineKeepsStockUnitsThatStillFit) {
     shop.add("inp", {{"tradeno", "P"}});
     for (int line : {1, 2, 3})
@@ -58,8 +66,8 @@ TEST_F(DownloadTest, APurchaseLineKeepsStockUnitsThatStillFit) {
 TEST_F(DownloadTest, ReadsColumnsByEitherName) {
     shop.add("ctm", {{"ctmno", "C1"}, {"pointqty", 50}, {"prepay", 300}, {"tel1", "old"}});
     shop.add("goods", {{"goodno", "A"}, {"photopath", "ours.jpg"}, {"gdrate1", 5}});
-    table("ctm", "ctmno, datadate, birthdate, tel1, ctmidno, idno2, unknown",
-          "('C1', '20260316', '19000101', NULL, ' ', '12345675', 1)");
+    table("ctm", "ctmno, datadate, birthdate, tel1, ctmidno, idno2, unknown, prepay",
+          "('C1', '20260316', '19000101', NULL, ' ', '12345675', 1, NULL)");
     table("goods", "goodno, datadate, photopath, unit", "('A', '20260316', 'theirs.jpg', '大紙箱')");
     table("possch", "schno, btime, etime, scedate", "('1', '08:00', NULL, '16:00')");
     EXPECT_EQ(download(Customers) + download(Goods) + download(Shifts), "");

@@ -66,15 +66,26 @@ TEST_F(FolderTest, FetchesTheDocumentsOfItsDepartment) {
     addSale(other, "2", {"B"}, {{"deptno", "SO"}});
     addSale(other, "3", {"C"});
     other.add("inp", {{"tradeno", "P"}, {"tradedate", today}});
-    EXPECT_EQ(fetch(Sales), "S 銷貨單下載成功!");
+    EXPECT_TRUE(fetch(Sales).startsWith("S 銷貨單下載成功!\n另有 2 張銷貨單未下載"));
     EXPECT_EQ(here("SELECT o.tradeno, pkno, gamount FROM outp o, opitem"), "1 1 17");
     EXPECT_TRUE(fetch(Purchases).startsWith("S 有 1 張進貨單未下載"));
     EXPECT_EQ(here("SELECT tradeno FROM inp"), "");
 
+    shop.settings.set(Setting::xfer_folder_dept, QString(10, '0'));
+    EXPECT_TRUE(fetch(Sales).startsWith("S 有 3 張銷貨單未下載")) << "of a new shop that has set none";
     shop.settings.set(Setting::xfer_folder_dept, "");
     fetch(Sales);
     EXPECT_EQ(fetch(Purchases), "S 進貨單下載成功!");
     EXPECT_EQ(here("SELECT tradeno FROM outp UNION ALL SELECT tradeno FROM inp"), "1|3|P");
+}
+
+TEST_F(FolderTest, AnInvoiceThatWasReportedStaysMarkedWhenItsSaleComesBack) {
+    addSale(shop, "1", {"A"});
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    send(Sales);
+    shop.store.write([&] { shop.store.execute("UPDATE outp SET transmk=1, prtmark=1"); });
+    EXPECT_EQ(fetch(Sales), "S 銷貨單下載成功!");
+    EXPECT_EQ(here("SELECT transmk, prtmark, btransmk FROM outp"), "1 1 0");
 }
 
 TEST_F(FolderTest, RefusesWhatIsNoOtherInstallation) {

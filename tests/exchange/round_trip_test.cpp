@@ -96,6 +96,18 @@ TEST_P(RoundTrip, AnEmptyShopGetsWhatAnotherSent) {
     }
 }
 
+TEST_P(RoundTrip, AShopThatFetchesItsOwnSalesKeepsTheirStockUnits) {
+    fill(shop, 2);
+    const auto lines = [&] {
+        return listed(shop.store.read("SELECT tradeno, pkno, tradeqty, wtradeqty FROM opitem ORDER BY id"));
+    };
+    const QString before = lines();
+    shop.settings.set(Setting::xfer_down_source, GetParam());
+    moveAll(*uploadToOffice(shop));
+    moveAll(*downloadFromOffice(shop));
+    EXPECT_EQ(lines(), before);
+}
+
 /// First a trigger cuts the line between two lines of a document, then the whole server stops.
 TEST_P(RoundTrip, ALineThatBreaksLosesNothingAndDoublesNothing) {
     fill(shop, 6);

@@ -199,7 +199,7 @@ TEST_F(LibraryCommandsTest, GridLinesChangeOnlyInAWriteProtectedCopy) {
     writeSheet(book, {.rows = {{{"茶"}}}});
     const QByteArray before = contentOf(book);
     const auto opened = [&](const QString &file, const char *grid) {
-        run("excelopen " + file + ' ' + grid);
+        run("excelopen \"" + file + "\" " + grid);
         return programs.calls().last().section(u'|', 1);
     };
     EXPECT_EQ(opened(book, "1"), book) << "it shows them already";

@@ -57,10 +57,18 @@ TEST_F(MaintenanceWindowTest, ClosesWhenItsWorkIsDone) {
     desk.open("autondx");
     EXPECT_EQ(shop.messages.last(), "S資料結構更新完成");
     EXPECT_EQ(goods(), 0);
+
+    const QString key(32, u'A');
+    shop.settings.setNamed("cpyaeskey", key);
+    shop.settings.save();
     shop.messages.answers = {Answer::Yes};
     run("", {"samples"});
-    EXPECT_EQ(shop.messages.last(), "S資料結構更新完成");
     EXPECT_GT(goods(), 50);
+    EXPECT_EQ(shop.settings.named("cpyaeskey"), key);
+    EXPECT_EQ(Settings(shop.folder.path()).named("title"), shop.settings.named("title"));
+    const QString told = shop.messages.last(),
+                  kept = QRegularExpression("bak/\\w+/sysinit.ovl").match(told).captured();
+    EXPECT_TRUE(!kept.isEmpty() && shop.folder.exists(kept)) << told.toStdString();
 }
 
 TEST_F(MaintenanceWindowTest, StaysOpenWhenNothingWasDone) {

@@ -1,11 +1,11 @@
 #include "core/change_log.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "support/test_shop.h"
 #include <QCoreApplication>
 #include <QProcess>
 #include <QTcpServer>
 #include <QTcpSocket>
-#include <QTemporaryDir>
 #include <QTest>
 #include <QtEndian>
 #include <gtest/gtest.h>
@@ -83,7 +83,7 @@ private:
 };
 
 struct ProgramTest : testing::Test {
-    QTemporaryDir folder;
+    TestFolder folder;
 
     int setUp(const QByteArray &password) {
         QProcess run;

@@ -8,8 +8,9 @@
 
 namespace {
 struct SignInTest : testing::Test, TestDesk {
-    QStringList opened; ///< windows, and who was signed in
-    Value instead;      ///< what the back-office menu answers
+    QStringList opened;   ///< windows, and who was signed in
+    Value instead;        ///< what the back-office menu answers
+    bool refused = false; ///< the maintenance window
 
     SignInTest() {
         const auto note = [this](const char *name, auto answer) {
@@ -18,8 +19,11 @@ struct SignInTest : testing::Test, TestDesk {
                 return answer();
             });
         };
-        note("output4", [] { return std::nullopt; });
-        note("autondx", [] { return std::nullopt; });
+        note("output4", [this] {
+            shop.session.shift += "之後";
+            return std::nullopt;
+        });
+        note("autondx", [this] { return refused ? std::nullopt : std::optional<Value>(1); });
         note("funps", [this] { return instead.isBlank() ? std::nullopt : std::optional(instead); });
         note("seekpossch", [] { return std::optional<Value>("早班"); });
         shop.add("usermark", {{"logno", "amy"}, {"logid", storedPassword("a")}, {"ok2", 1}});
@@ -48,7 +52,8 @@ TEST_F(SignInTest, ACashierSellsButStaysOutOfTheBackOffice) {
 
     press(home, Qt::Key_Return);
     EXPECT_EQ(opened, QStringList({"seekpossch ", "output4 amy"}));
-    EXPECT_EQ(shop.session.shift, "早班");
+    EXPECT_EQ(shop.session.shift, "早班之後");
+    EXPECT_EQ(field(home, "getkey3"), "早班之後") << "the shift that the till was left in";
     EXPECT_FALSE(shop.session.may(Session::Query));
     EXPECT_EQ(field(home, "getkey4") + field(home, "getkey1"), "");
 }
@@ -57,13 +62,15 @@ TEST_F(SignInTest, MaintenanceTakesThePlaceOfTheProgram) {
     SignInWindow home(desk);
     const QSignalSpy finished(&home, &SignInWindow::finished);
     show(home);
-    for (const char *answer : {"", "autondx"}) {
+    for (const char *answer : {"", "refused", "autondx"}) {
         EXPECT_EQ(finished.size(), 0);
-        instead = answer;
+        refused = QString(answer) == "refused";
+        instead = refused ? "autondx" : answer;
         type(home, "BOSS\rb");
         press(home, Qt::Key_F5);
     }
-    EXPECT_EQ(opened, QStringList({"funps BOSS", "funps BOSS", "autondx BOSS"}));
+    EXPECT_EQ(opened,
+              QStringList({"funps BOSS", "funps BOSS", "autondx BOSS", "funps BOSS", "autondx BOSS"}));
     EXPECT_EQ(finished.size(), 1);
 }
 

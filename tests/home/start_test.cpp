@@ -50,3 +50,14 @@ TEST(StartTest, SaysNothingOfACallerBoxThatNobodyHasAskedYet) {
     EXPECT_TRUE(startShop(test.desk));
     EXPECT_EQ(test.shop.messages.asked, QStringList());
 }
+
+TEST(StartTest, AsksBeforeAShopWithSalesStartsWithoutItsSettings) {
+    TestDesk test;
+    TestShop &shop = test.shop;
+    shop.add("usermark", {{"logno", "amy"}});
+    EXPECT_TRUE(startShop(test.desk)) << "a new one has none";
+    shop.add("outp", {{"tradeno", "1"}});
+    shop.messages.answers = {Answer::No};
+    EXPECT_FALSE(startShop(test.desk));
+    EXPECT_TRUE(shop.messages.last().startsWith("N店裡已有銷貨資料,但找不到參數設定檔"));
+}

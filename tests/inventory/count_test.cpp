@@ -1,5 +1,6 @@
 #include "base/big5.h"
 #include "inventory/stock_desk.h"
+#include "trade/count.h"
 #include "trade/stock.h"
 #include <QLineEdit>
 #include <QTableView>
@@ -134,6 +135,55 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
     EXPECT_EQ(std::ranges::count_if(shop.log.entries(), logged), 3);
 }
 
+TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
+    const auto count = [&](RecordWindow &window, const char *goods, const char *counted) {
+        press(window, Qt::Key_F6);
+        type(window, goods + QString("\rW1\r\r%1\r").arg(counted));
+    };
+    const struct {
+        const char *button, *goods, *counted; ///< by another station
+        bool asks;
+    } others[] = {{"newbtn", "C", "2", false},
+                  {"newbtn", "A", "8", true},
+                  {"editbtn", "A", "9", true},
+                  {"delbtn", "A", "", true}};
+    for (const auto &other : others)
+        in("chkstock", [&](RecordWindow &window) {
+            window.press("newbtn");
+            count(window, "A", "5");
+            in("chkstock", [&](RecordWindow &second) {
+                shop.messages.answers = {other.counted[0] ? Answer::No : Answer::Yes};
+                second.press("endbtn");
+                second.press(other.button);
+                if (!other.counted[0]) return;
+                count(second, other.goods, other.counted);
+                second.press("savebtn");
+            });
+            shop.messages.answers = {Answer::No}; // no next count, or not to move the stock twice
+            window.press("savebtn");
+            EXPECT_EQ(shop.messages.last().contains("另一張盤點單"), other.asks) << other.button;
+            window.press("abortbtn");
+        });
+}
+
+TEST_F(CountWindow, AProposedCountFollowsTheBooksAndATypedOneStays) {
+    in("chkstock", [&](RecordWindow &window) {
+        const auto typeAgain = [&](const char *keys) {
+            press(window, Qt::Key_F6);
+            type(window, keys);
+            return lines(window);
+        };
+        press(window, Qt::Key_A, Qt::AltModifier);
+        EXPECT_EQ(typeAgain("A\r"), "1:A:W1:10:10:90");
+        EXPECT_EQ(typeAgain("\rW2\r"), "1:A:W2:3:3:90");
+        EXPECT_EQ(typeAgain("C\r"), "1:C:W2:0:0:0");
+        EXPECT_EQ(typeAgain("\rW1\r\r4\r"), "1:C:W1:4:4:0") << "typed, though it is what was proposed";
+        EXPECT_EQ(typeAgain("A\r"), "1:A:W1:10:4:90");
+        save(window);
+    });
+    EXPECT_EQ(held(), "W1:A:4 W1:C:4 W2:A:3");
+}
+
 TEST_F(CountWindow, IsFilledFromAWarehouseOrFromTickedGoods) {
     in("chkstock", [&](RecordWindow &window) {
         window.press("newbtn");
@@ -218,6 +268,10 @@ TEST_F(CountWindow, AFileReplacesTheLinesOrIsMergedIntoThem) {
         window.press("newbtn");
         importFile(window, "d.csv", "count,where,what\n8,w1,A\n1,W2,A\n1,,C\n2,w1,C\n");
         EXPECT_EQ(shop.messages.last(), "S 匯入檔內有 1 個代號查無庫別:\nw1");
+        shop.messages.answers = {Answer::Yes};
+        importFile(window, "e.csv", "count,where,what\n１２,W1,A\nl5,W1,C\n2箱,W2,A\n,W2,C\n");
+        EXPECT_TRUE(holds(shop.messages.last(), "有 2 行的數量不是數字"));
+        EXPECT_TRUE(holds(shop.messages.last(), "\n第2行「１２」、第3行「l5」"));
     });
     EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
 }

@@ -77,8 +77,8 @@ struct BusyShop : StockDesk, testing::WithParamInterface<bool> {
         const QString number = sale["tradeno"].text();
         const ReturnDesk at{"", anyWarehouse()};
         takenBack.insert(how);
-        if (how == 0) return voidSale(shop, number);
-        if (how == 1) return void(returnWholeSale(shop, at, number, shop.store.blank("outp")));
+        if (how == 0) return void(voidSale(shop, number));
+        if (how == 1) return void(returnWholeSale(shop, at, wholeSaleToReturn(shop, number)));
         Rows lines = returnableOfDays(shop, sale["tradedate"].date(), sale["tradedate"].date());
         std::erase_if(lines, [&](const Row &line) { return line["tradeno"].text() != number; });
         Row line = lines.at(upTo(int(lines.size()) - 1));

@@ -16,7 +16,9 @@ TEST_F(BookWindowTest, TheCounterBuysABookAndGoesOn) {
             type(entry, "\r1234567\r123\r");
             EXPECT_EQ(shop.messages.last(), "W發票終止號碼不可小於啟始號碼") << "and what was typed stays";
             picture(entry, "recpadd");
-            type(entry, "4567\r");
+            type(entry, "45678\r");
+            EXPECT_EQ(shop.messages.last(), "S 啟始號碼與終止號碼的位數不同,請檢查");
+            type(entry, "\b\r");
         });
         picture(window, "recpall-none");
         press(window, Qt::Key_Return);

@@ -44,6 +44,12 @@ TEST_F(CarrierTest, OnlyASoundEntryThatIsConfirmedReachesTheSale) {
             click(window, "ok");
             EXPECT_EQ(shop.messages.last(), c.message) << c.carrier << c.code;
         }
+        sale.set("idno", "04595257");
+        form(window).setValue("loveid", "91905");
+        click(window, "ok");
+        EXPECT_EQ(shop.messages.last(), "S 有買方統編的發票不可捐贈!");
+        sale.set("idno", "");
+        form(window).setValue("loveid", "");
         form(window).focusFirst();
         type(window, " /ABC+123\r91905");
         picture(window, "loveadd");
@@ -98,6 +104,8 @@ TEST_F(CarrierTest, TheImportReplacesAllCodesOrNone) {
         };
         picture(window, "loveimport");
         EXPECT_EQ(import("just some words\r\n"), "S 檔案內沒有愛心碼,資料未匯入");
+        const QString goods = "A001,鳳梨酥,35,盒,4710088410037,\r\n"; // a price list
+        EXPECT_EQ(import(goods.repeated(3)), "S 檔案內沒有愛心碼,資料未匯入");
         EXPECT_EQ(count("lovecode"), 2);
         EXPECT_EQ(import(list), "S 匯入完成");
     });

@@ -40,6 +40,16 @@ struct InvoiceDesk : WholeProgram {
         shop.store.write([&] { shop.store.insert("outp", sale); });
         shop.add("opitem", {{"tradeno", number}, {"goodno", "A"}, {"tradeqty", 1}, {"saleprice", 105}});
     }
+    /// The shop's own numbers AB00000000 to AB99999999 of two months.
+    void ownBook(const char *firstMonth, const char *lastMonth) {
+        shop.add("recpseq", {{"tradeno", firstMonth},
+                             {"titleno", "01"},
+                             {"brecpmoth", firstMonth},
+                             {"erecpmoth", lastMonth},
+                             {"rphead2", "AB"},
+                             {"init2", "00000000"},
+                             {"final2", "99999999"}});
+    }
     QString fileWith(const QByteArray &bytes) {
         return writeFile(shop.folder.filePath("A list with a rather long Name, in both cases.csv"), bytes);
     }

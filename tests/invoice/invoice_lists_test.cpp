@@ -1,5 +1,7 @@
 #include "invoice_desk.h"
-#include "trade/invoice_book.h"
+#include "receipts/form_invoice.h"
+#include "support/test_cashier.h"
+#include "trade/tax_files.h"
 
 namespace {
 struct InvoiceListsTest : InvoiceDesk {
@@ -44,7 +46,7 @@ TEST_F(InvoiceListsTest, TheTwoPartListHasAPageForEachTrack) {
     QString pages;
     for (int number = 10; number <= 20; ++number) pages += QString("/AB000000%1").arg(number);
     sell("S1", "AB00000003", {{"rem", "/AB00000001/AB00000002/AB00000003"}});
-    sell("S2", "AB00000004", {{"tamount", 310}, {"taxamount", 210}, {"taxamount0", 30}});
+    sell("S2", "AB00000004", {{"amount", 310}, {"tamount", 310}, {"saleamo", 210}, {"freeamo", 100}});
     sell("S3", "AB00000020", {{"rem", pages}, {"outmark", 1}});
     sell("S4", "AB00000021", {{"taxmark", 1}});
     sell("S5", "CD00000001", {{"outmark", 1}});
@@ -70,7 +72,8 @@ TEST_F(InvoiceListsTest, TheTwoPartListHasAPageForEachTrack) {
 }
 
 TEST_F(InvoiceListsTest, TheTwoPartListShowsItsOwnDecimalsButRoundsTaxAsTheShopDoes) {
-    sell("S1", "AB00000001", {{"tamount", 100}, {"taxamount", 100}}); // which hold a tax of 4.76
+    sell("S1", "AB00000001",
+         {{"amount", 100}, {"tamount", 100}, {"saleamo", 100}}); // which hold a tax of 4.76
     const struct {
         char own;
         const char *shops, *line;
@@ -86,6 +89,66 @@ TEST_F(InvoiceListsTest, TheTwoPartListShowsItsOwnDecimalsButRoundsTaxAsTheShopD
             EXPECT_TRUE(holds(page, QString("AB00000001 AB00000001 ") + c.line + " 17"));
             EXPECT_TRUE(holds(page, QString("本月總計 ") + c.line));
         });
+    }
+}
+
+TEST_F(InvoiceListsTest, TheTwoPartListKeepsBooksWithUnusedNumbersBetweenThemApart) {
+    InvoiceBooks books(shop);
+    books.buy({"AB", "100", "149"}), books.buy({"AB", "150", "199"});
+    sell("S1", "AB00000149"), sell("S2", "AB00000150");
+    in("precplista", [&](QWidget &window) {
+        EXPECT_TRUE(holds(printed(window).value(0), "16 AB00000149 AB00000150 210"));
+        sell("S3", "AB00000152", {{"tradedate", QDate(2026, 3, 17)}});
+        sell("S4", "AB00000101", {{"tradedate", QDate(2026, 3, 17)}});
+        const QStringList paper = printed(window);
+        ASSERT_EQ(paper.size(), 2);
+        EXPECT_TRUE(holds(paper[0], "17 AB00000101 AB00000101 105"));
+        EXPECT_TRUE(holds(paper[1], "17 AB00000152 AB00000152 105"));
+    });
+}
+
+TEST_F(InvoiceListsTest, EveryPaperAndListNamesTheTaxOfTheDayOfTheSale) {
+    shop.add("goods", {{"goodno", "TX"}, {"listprice", 1140}});
+    shop.add("goods", {{"goodno", "TN"}, {"listprice", 245}, {"notaxmk", 1}});
+    shop.add("goods", {{"goodno", "TZ"}, {"listprice", 100}, {"zmark", 1}});
+    shop.settings.set(Setting::inv_printer_two_part, true);
+    shop.settings.set(Setting::tax_included_show_tax, true);
+    shop.settings.set(Setting::tax_default_kind, '1');
+    shop.settings.set(Setting::tax_rate, "5");
+    InvoiceBooks(shop).buy({"AB", "10000000", "10000049"});
+    const auto use = [&](bool eInvoice, bool taxPerItem) {
+        shop.settings.set(Setting::einv_enabled, eInvoice);
+        shop.settings.set(Setting::tax_per_item, taxPerItem);
+    };
+    const struct {
+        bool eInvoice, taxPerItem;
+        int taxable, tax;
+    } cases[] = {
+        {false, false, 1485, 71}, {false, true, 1140, 54}, {true, false, 1140, 54}, {true, true, 1140, 54}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(QString("%1 %2").arg(c.eInvoice).arg(c.taxPerItem).toStdString());
+        use(c.eInvoice, c.taxPerItem);
+        TestCashier cashier(shop);
+        for (const char *goods : {"TX", "TN", "TZ"}) cashier.scan(goods);
+        cashier.sale.set("idno", "04595257");
+        cashier.sale.setListsTax(true);
+        cashier.pay();
+        const QString number = cashier.save().header["tradeno"].text();
+
+        use(!c.eInvoice, !c.taxPerItem);
+        const SalePaper paper = SalePaper::read(shop, number).value();
+        EXPECT_EQ(FormInvoice(shop, paper).values["ntax"].number(), c.tax);
+        EXPECT_EQ(ReportedAmounts(paper.sale).tax, c.eInvoice ? c.tax : 0);
+        in("chkrecp", [&](QWidget &window) {
+            click(window, "load");
+            EXPECT_EQ(column(window, 5), QString::number(c.tax));
+        });
+        in("precplista", [&](QWidget &window) {
+            EXPECT_TRUE(
+                holds(printed(window).value(0),
+                      QString("本月總計 1,485 %L1 %2 %3").arg(c.taxable).arg(1485 - c.taxable).arg(c.tax)));
+        });
+        shop.store.write([&] { shop.store.execute("DELETE FROM outp"); });
     }
 }
 

@@ -13,6 +13,8 @@ constexpr int invoiceColumn = 5, reasonColumn = 11;
 }
 
 TEST_F(TransferTest, WritesTheTickedInvoicesAndSaysWhyNot) {
+    ownBook("10901", "10902");
+    ownBook("11503", "11504");
     sell("S1", "AB00000001", {{"tradedate", QDate(2020, 1, 1)}, {"idno", "12345675"}, {"schno", "早班"}});
     sell("S2", "AB00000002", {{"chkcode", ""}});
     sell("S3", "AB00000003", {{"outmark", 1}, {"brecpdate", QDate(2026, 3, 16)}, {"btime", "10:00"}});
@@ -53,22 +55,49 @@ TEST_F(TransferTest, WritesTheTickedInvoicesAndSaysWhyNot) {
               "10,00,01,00");
 }
 
+TEST_F(TransferTest, AsksOnceBeforeFilesAreWrittenAgain) {
+    ownBook("11503", "11504");
+    shop.settings.set(Setting::einv_issue_export_path, out.path());
+    sell("S1", "AB00000001", {{"transmk", 1}});
+    sell("S2", "AB00000002", {{"transmk", 1}});
+    sell("S3", "AB00000004", {{"rem", "/AB00000003/AB00000004"}});
+    in("erecpup1", [&](QWidget &window) {
+        click(window, "load");
+        click(window, "all");
+        shop.messages.answers = {Answer::No};
+        click(window, "transfer");
+        EXPECT_EQ(files(), "C0401_v31_AB00000004.xml");
+        EXPECT_TRUE(shop.messages.last().contains("AB00000003")) << "its number is in no file";
+        click(window, "all");
+        shop.messages.answers = {Answer::Yes};
+        click(window, "transfer");
+        EXPECT_EQ(files(), "C0401_v31_AB00000001.xml C0401_v31_AB00000002.xml C0401_v31_AB00000004.xml");
+    });
+}
+
 TEST_F(TransferTest, AsksBeforeNumbersBelowTheCounterAreReportedBlank) {
     InvoiceBooks books(shop);
     books.buy({"AB", "1", "50"});
     sell("S1", books.take(InvoiceKind::Roll, shop.clock.today(), 3).last());
     in("pblankrecp", [&](QWidget &window) {
         picture(window, "pblankrecp");
-        shop.messages.answers = {Answer::Yes, Answer::No, Answer::Yes};
+        shop.messages.answers = {Answer::No};
+        click(window, "export");
+        EXPECT_TRUE(shop.messages.last().startsWith("N11504 這一期還沒有結束"));
+        shop.clock.time = QDateTime(QDate(2026, 5, 1), QTime(9, 0));
+        shop.messages.answers = {Answer::No, Answer::Cancel, Answer::No, Answer::Yes};
         click(window, "export");
         EXPECT_TRUE(shop.messages.last().startsWith("S 轉檔失敗!\n未設定轉檔路徑"));
         shop.settings.set(Setting::einv_blank_export_path, out.path());
         click(window, "export");
-        EXPECT_TRUE(shop.messages.last().startsWith("N其中 2 個號碼"));
+        EXPECT_TRUE(shop.messages.last().startsWith("Z其中 2 個號碼"));
         EXPECT_EQ(files(), "");
-        click(window, "export");
-        EXPECT_EQ(shop.messages.last(), "S 轉檔完成!");
-        EXPECT_EQ(files(), "E0402__11504.csv");
+        for (const char *first : {"00000001,00000002", "00000004,00000050"}) {
+            click(window, "export");
+            EXPECT_EQ(shop.messages.last(), "S 轉檔完成!");
+            EXPECT_TRUE(contentOf(out.filePath("E0402__11504.csv"))
+                            .contains(QByteArray("00001,04595257,11504,AB,") + first));
+        }
     });
 }
 

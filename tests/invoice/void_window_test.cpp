@@ -4,8 +4,8 @@
 using VoidWindowTest = InvoiceDesk;
 
 TEST_F(VoidWindowTest, VoidsTheChosenInvoiceOfTheDayOnce) {
-    sell("S1", "AB00000001", {{"tamount", 180}, {"taxamount", 70}}); // partly free of tax
-    sell("S2", "AB00000002");
+    sell("S1", "AB00000001", {{"tamount", 180}, {"taxamount", 70}});                   // partly free of tax
+    sell("S2", "AB00000002", {{"tamount", 258}, {"debtamt", 258}, {"moneypay", 200}}); // 200 collected since
     sell("S3", "");
     sell("S4", "AB00000004", {{"outmark", 1}});
     sell("S5", "AB00000005", {{"tradedate", QDate(2026, 3, 15)}});
@@ -17,7 +17,7 @@ TEST_F(VoidWindowTest, VoidsTheChosenInvoiceOfTheDayOnce) {
         grid(window).selectRow(1);
         picture(window, "badrecp");
         click(window, "void");
-        EXPECT_EQ(shop.messages.last(), "S作廢成功!");
+        EXPECT_EQ(shop.messages.last(), "S作廢成功!\n本次退還:現金 200、沖回簽帳 58");
         EXPECT_EQ(column(window, 0), "S1");
 
         grid(window).selectRow(0);
@@ -49,7 +49,11 @@ TEST_F(VoidWindowTest, AnEInvoiceNeedsItsReason) {
             type(note, "wrong id\r");
             EXPECT_TRUE(shop.messages.last().contains("作廢時間有誤"));
             form(note).setValue("btime", "9:45");
+            form(note).setValue("brecpdate", QDate(2026, 3, 15));
             type(note, "\r\r");
+            EXPECT_EQ(shop.messages.last(), "S 作廢日期不可早於發票日期,請檢查");
+            form(note).setValue("brecpdate", QDate(2026, 3, 16));
+            type(note, "\r\r\r");
         });
         click(window, "void");
     });

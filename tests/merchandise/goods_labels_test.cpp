@@ -130,7 +130,7 @@ TEST_F(GoodsLabelsTest, DataFilesGoToTheirPrograms) {
     const QByteArray program = "#!/bin/sh\nprintf '%s ' \"$@\" > started.new && mv started.new started\n";
     const auto started = [&] {
         EXPECT_TRUE(QTest::qWaitFor([&] { return shop.folder.exists("started"); }, 30000));
-        const QString arguments = file("started").trimmed();
+        const QString arguments = QString::fromUtf8(contentOf(shop.folder.filePath("started"))).trimmed();
         shop.folder.remove("started");
         return arguments;
     };

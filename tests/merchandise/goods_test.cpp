@@ -49,7 +49,7 @@ TEST_F(GoodsTest, WarnsOfABarcodeInUseAndSavesItAllTheSame) {
     shop.add("goods", {{"goodno", "A"}, {"gbarcode", "471"}});
     inGoods([&](RecordWindow &window) {
         press(window, Qt::Key_A, Qt::AltModifier);
-        type(window, "B\r471\r");
+        type(window, " B\r 471\r"); // nobody would find a code that begins with a blank
         EXPECT_EQ(shop.messages.last(), "S 有相同之條碼編號,貨品代號為 A");
         press(window, Qt::Key_F3);
     });
@@ -58,9 +58,12 @@ TEST_F(GoodsTest, WarnsOfABarcodeInUseAndSavesItAllTheSame) {
 }
 
 TEST_F(GoodsTest, CopiesOtherGoods) {
-    shop.add(
-        "goods",
-        {{"goodno", "A"}, {"goodname", "茶"}, {"cost", fine}, {"notaxmk", 1}, {"photopath", "jpg/a.jpg"}});
+    shop.add("goods", {{"goodno", "A"},
+                       {"goodname", "茶"},
+                       {"gbarcode", "471"},
+                       {"cost", fine},
+                       {"notaxmk", 1},
+                       {"photopath", "jpg/a.jpg"}});
     shop.add("goods", {{"goodno", "B"}, {"stopmark", 1}, {"photopath", "jpg/b.jpg"}});
     inGoods([&](RecordWindow &window) {
         window.goTo("B");
@@ -73,7 +76,8 @@ TEST_F(GoodsTest, CopiesOtherGoods) {
         press(window, Qt::Key_F3);
     });
     const Row goods = stored("B");
-    EXPECT_EQ(goods["goodname"].text(), "茶");
+    EXPECT_EQ(goods["goodname"].text() + goods["gbarcode"].text(), "茶471");
+    EXPECT_EQ(shop.messages.last(), "S 有相同之條碼編號,貨品代號為 A");
     EXPECT_EQ(goods["cost"].number(), fine);
     EXPECT_TRUE(goods["notaxmk"].on() && goods["stopmark"].on()) << "marks are only added";
     EXPECT_EQ(goods["photopath"].text(), "jpg/b.jpg");
@@ -167,4 +171,22 @@ TEST_F(GoodsTest, ADoubleClickOnTheCaptionMakesABarcode) {
         EXPECT_EQ(make("sgoodno"), "2000000000022");
         window.press("abortbtn");
     });
+}
+
+TEST_F(GoodsTest, EscLeavesAPromotionAndDropsOnlyWhatIsWrong) {
+    const QDate day(2026, 3, 1);
+    shop.add("goods", {{"goodno", "A"}, {"bpdate", day}});
+    inGoods([&](RecordWindow &window) {
+        press(window, Qt::Key_E, Qt::AltModifier);
+        inDialog([](QWidget &promotion) {
+            promotion.findChild<Form *>()->type("promprice", "30");
+            type(promotion, "99");
+            press(promotion, Qt::Key_Escape);
+        });
+        press(window, Qt::Key_X, Qt::AltModifier);
+        press(window, Qt::Key_F3);
+    });
+    EXPECT_EQ(stored("A")["bpdate"].date(), day);
+    EXPECT_EQ(stored("A")["promprice"].number(), 30);
+    EXPECT_EQ(shop.messages.asked, QStringList());
 }

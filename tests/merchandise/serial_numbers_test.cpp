@@ -163,6 +163,7 @@ TEST_F(SerialNumbersTest, ReportsTellWhatHasGoneOutFromWhatIsInStock) {
         picture(window, "pdsnqty");
         const QString stock = lines(window, "未出庫");
         EXPECT_TRUE(stock.contains("G1 商品G1 2") && !stock.contains("商品G2")) << stock.toStdString();
+        EXPECT_TRUE(stock.contains("資料型態 未出庫"));
         put(window, "ctmno", "C1");
         click(window, "prtbtn");
         EXPECT_EQ(shop.messages.last(), "W無此資料");

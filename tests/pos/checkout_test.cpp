@@ -163,6 +163,47 @@ TEST_F(CheckoutTest, OnlyThePaperThatFailedIsPrintedAgain) {
     EXPECT_FALSE(pay({})) << "an account that may not take payments";
 }
 
+TEST_F(CheckoutTest, ADonatedInvoiceHasANumberButNoPaper) {
+    sell("A001", 35);
+    sale.set("donamark", 1);
+    sale.set("loveid", "919");
+    ASSERT_TRUE(pay([](QWidget &payment) { press(payment, Qt::Key_5, Qt::AltModifier); }));
+    EXPECT_FALSE(stored()["recpno"].isBlank());
+    EXPECT_TRUE(QDir(shop.folder.filePath("papers")).isEmpty());
+}
+
+TEST_F(CheckoutTest, ABarredCashierNeitherOpensTheDrawerNorSavesTheInvoice) {
+    shop.settings.set(Setting::drawer_enabled, true);
+    shop.settings.set(Setting::drawer_via_printer, '0');
+    shop.settings.set(Setting::drawer_port, 2);
+    shop.session.deniedFunctions = QString(29, '0');
+    for (const Guarded denied : {Guarded::Drawer, Guarded::PrintInvoice})
+        shop.session.deniedFunctions[int(denied)] = u'1';
+    sell("A001", 35);
+    ASSERT_TRUE(pay([&](QWidget &payment) {
+        for (const Qt::Key key : {Qt::Key_1, Qt::Key_3}) press(payment, key, Qt::AltModifier);
+        EXPECT_EQ(shop.messages.asked.size(), 2);
+        EXPECT_EQ(shop.devices.takeSent(2), "");
+        press(payment, Qt::Key_5, Qt::AltModifier);
+    }));
+    EXPECT_FALSE(stored()["recpno"].isBlank());
+}
+
+TEST_F(CheckoutTest, ADrawerThatStaysShutIsToldAfterThePapers) {
+    shop.settings.set(Setting::drawer_enabled, true);
+    shop.settings.set(Setting::drawer_via_printer, '0');
+    shop.devices.deadPorts = {1};
+    int papers = -1;
+    shop.devices.openPrinter = [&](const QString &printer, const QString &title) {
+        papers = int(shop.messages.asked.size());
+        return openPrinter(printer, title);
+    };
+    sell("A001", 35);
+    ASSERT_TRUE(pay([](QWidget &payment) { press(payment, Qt::Key_5, Qt::AltModifier); }));
+    EXPECT_EQ(papers, 0) << "nobody had to answer before the invoice";
+    EXPECT_TRUE(shop.messages.last().startsWith("W錢櫃無法開啟")) << shop.messages.last().toStdString();
+}
+
 TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
     shop.settings.set(Setting::pre_enabled, true);
     shop.settings.set(Setting::pre_offset_autofill, true);
@@ -189,6 +230,40 @@ TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
         type(payment, "25\r");
     }));
     EXPECT_EQ(shop.store.find("ctm", "ctmno", "P1")["prepay"].number(), Decimal(5));
+}
+
+TEST_F(CheckoutTest, OnlyMoneyGivesChange) {
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.add("ctm", {{"ctmno", "P1"}, {"prepay", 20000}});
+    sale.set("ctmno", "P1");
+    sell("A001", 35);
+    ASSERT_TRUE(pay([&](QWidget &payment) {
+        press(payment, Qt::Key_F12), type(payment, "20000\r");
+        EXPECT_EQ(shop.messages.last(), "S 沖銷預收不可大於應收總計");
+        type(payment, "30");
+        press(payment, Qt::Key_4, Qt::AltModifier), type(payment, "6\r");
+        EXPECT_EQ(shop.messages.last(), "S 簽帳金額、沖銷預收合計不可大於應收總計");
+        type(payment, "5");
+        press(payment, Qt::Key_F5), type(payment, "100\r");
+    }));
+    EXPECT_EQ(stored()["retcash"].number(), 100) << "of a voucher";
+}
+
+TEST_F(CheckoutTest, PointsAreTypedOnlyWhereBothSettingsAllowIt) {
+    shop.settings.set(Setting::pts_enabled, true);
+    sell("A001", 35);
+    for (const bool typed : {false, true})
+        for (const bool switched : {false, true})
+            for (const bool off : {false, true}) {
+                shop.settings.set(Setting::pts_redeem_locked, typed);
+                shop.settings.set(Setting::pos_pay_off_enabled, switched);
+                shop.settings.set(Setting::pos_pay_off_other3, off);
+                pay([&](QWidget &payment) {
+                    EXPECT_EQ(payment.findChild<QLineEdit *>("Getkey1")->isEnabled(),
+                              typed && !(switched && off));
+                    press(payment, Qt::Key_F10);
+                });
+            }
 }
 
 TEST_F(CheckoutTest, QuickCashTakesWhatIsStillDue) {

@@ -10,9 +10,12 @@ using SalesWindowTest = TestTill;
 TEST_F(SalesWindowTest, SellsWhatIsScannedAndTouched) {
     picture(*window, "sale-empty");
     const Row goods = shop.store.readOne("SELECT * FROM goods WHERE gbarcode<>'' ORDER BY goodno");
-    type(*window, goods["gbarcode"].text() + "\r");
-    ASSERT_EQ(window->sale().lineCount(), 1);
-    EXPECT_EQ(window->sale().line(0).code(), goods["goodno"].text());
+    for (const char *end : {"\r", "\t"}) {
+        type(*window, goods["gbarcode"].text() + end);
+        ASSERT_EQ(window->sale().lineCount(), 1);
+        EXPECT_EQ(window->sale().line(0).code(), goods["goodno"].text());
+        if (*end == '\r') press(*window, Qt::Key_F10);
+    }
     QTest::mouseClick(window->findChild<QWidget *>("Thobj3"), Qt::LeftButton);
     EXPECT_EQ(window->sale().lineCount(), 2);
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "Stextbox4") << "a scan after a touch must arrive";
@@ -176,6 +179,8 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
          },
          35 + 45},
         {"a customer's code", [&] { alt(Qt::Key_F), type(*window, "C"), scan(*window, "A003"); }, 35 + 45},
+        {"a buyer's number", [&] { press(*window, Qt::Key_E, Qt::AltModifier), scan(*window, "A003"); },
+         35 + 45},
     };
     for (const auto &each : cases) {
         SCOPED_TRACE(each.what);
@@ -185,6 +190,8 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
         EXPECT_EQ(window->sale().total(), each.total) << shop.messages.last().toStdString();
         EXPECT_EQ(QApplication::focusWidget()->objectName(), "Stextbox4");
     }
+    scan(*window, "04595257");
+    EXPECT_EQ(sale()["idno"].text(), "04595257") << "no goods, so it is the buyer's number";
 }
 
 TEST_F(SalesWindowTest, KeysMoveThroughTheLines) {
@@ -242,6 +249,56 @@ TEST_F(SalesWindowTest, ScansThatNobodyTookAreHeardAndCounted) {
     EXPECT_TRUE(notice.isVisible()) << "the next customer's first goods";
 }
 
+/// Scans that arrived while the program was busy, with times that no key typed before has.
+static void queueScans(QWidget &window, const QString &keys) {
+    for (const QChar sign : keys) {
+        const int key = sign == '\r' ? int(Qt::Key_Return) : sign == '\t' ? int(Qt::Key_Tab) : sign.unicode();
+        auto *event = new QKeyEvent(QEvent::KeyPress, key, Qt::NoModifier, sign);
+        event->setTimestamp(quint64(1) << 40);
+        QCoreApplication::postEvent(window.windowHandle(), event);
+    }
+}
+
+TEST_F(SalesWindowTest, ScansThatWaitAreCountedWhenAnotherWindowOpens) {
+    const QLabel &notice = *window->findChild<QLabel *>("missed");
+    care.scannerPause = 200;
+    queueScans(*window, "A002\rA003\t");
+    inDialog([](QWidget &box) { press(box, Qt::Key_Escape); });
+    MessageBoxes().msgbox("S 無此貨品,請重新輸入");
+    EXPECT_EQ(lines(), "");
+    EXPECT_EQ(notice.text(), "有 2 筆掃描未輸入,請重新掃描");
+    press(*window, Qt::Key_F10);
+
+    care.scannerPause = 0;
+    type(*window, "A001\r");
+    care.scannerPause = 200;
+    queueScans(*window, "A002\r");
+    QTest::keyClick(window->windowHandle(), Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp").number(), 35);
+    EXPECT_EQ(notice.text(), "有 1 筆掃描未輸入,請重新掃描") << "the next customer's";
+}
+
+TEST_F(SalesWindowTest, AScanIsNoNumberInTheWindowsOfTheTill) {
+    const Value before = shop.store.readValue("SELECT usesno FROM seqno");
+    inDialog([&](QWidget &number) {
+        scan(number, "96385074");
+        EXPECT_TRUE(number.isVisible());
+        if (number.isVisible()) press(number, Qt::Key_Return);
+    });
+    alt(Qt::Key_X);
+    EXPECT_LT(shop.store.readValue("SELECT usesno FROM seqno").integer(), before.integer() + 9);
+    EXPECT_TRUE(window->findChild<QLabel *>("missed")->isVisible());
+}
+
+TEST_F(SalesWindowTest, PayingClosesTheLineThatAnEntryOpened) {
+    type(*window, "A001\r");
+    press(*window, Qt::Key_F8);
+    type(*window, "1");
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp").number(), 35);
+    EXPECT_FALSE(window->findChild<QWidget *>("qtyset"));
+}
+
 TEST_F(SalesWindowTest, ACarrierScannedAtThePaymentGoesToTheSaleAndPaysNothing) {
     for (const bool inCardNumber : {false, true}) {
         type(*window, "A001\r");
@@ -259,6 +316,16 @@ TEST_F(SalesWindowTest, ACarrierScannedAtThePaymentGoesToTheSaleAndPaysNothing) 
         EXPECT_EQ(stored["crdno"].text(), "");
         EXPECT_FALSE(window->findChild<QLabel *>("missed")->isVisible());
     }
+    // It stays with the sale when the payment is cancelled, and must be seen.
+    const auto *shown = window->findChild<QLabel *>("carrier");
+    EXPECT_EQ(shown->text(), "");
+    type(*window, "A001\r");
+    inDialog([&](QWidget &payment) {
+        scan(payment, "/ABC+123");
+        press(payment, Qt::Key_F10);
+    });
+    press(*window, Qt::Key_F3);
+    EXPECT_TRUE(shown->isVisible() && shown->text().contains("/ABC+123"));
 }
 
 TEST_F(SalesWindowTest, AScanDoesNotChooseTheUnit) {

@@ -172,14 +172,14 @@ TEST_F(PaperInvoice, AndTheDrawerGoThroughTheMakersLibrary) {
     shop.settings.set(Setting::inv_printer_port, 3);
     shop.settings.set(Setting::drawer_enabled, true);
     EXPECT_TRUE(roll::refusal(shop));
-    for (int i = 0; i < 2; ++i) EXPECT_EQ(openDrawer(shop, DrawerFor::Payment).state, DeviceResult::Failed);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(openDrawer(shop, DrawerFor::Sale).state, DeviceResult::Failed);
     EXPECT_EQ(shop.messages.asked.size(), 1) << "a missing library is told once";
 
     shop.devices.openLibrary = [](const QString &) { return standInLibrary(); };
     standInCalls();
     EXPECT_FALSE(roll::refusal(shop));
     ASSERT_TRUE(printInvoice(shop, sell({"FEE"})).ok());
-    ASSERT_TRUE(openDrawer(shop, DrawerFor::Payment).ok());
+    ASSERT_TRUE(openDrawer(shop, DrawerFor::Sale).ok());
     QString expected = "WPOpenPort 3 9600,N,8,1\n";
     for (const QString &text : QStringList(4, line("")) + oneFee) expected += "P20Prn 3 0 1 " + text + '\n';
     EXPECT_EQ(standInCalls(),

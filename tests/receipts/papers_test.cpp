@@ -156,6 +156,10 @@ TEST_F(PapersTest, receiptMergesEqualLinesInTheOrderOfGoods) {
     };
     EXPECT_EQ(shown(receiptLines(paper(), true, 0)), "1原味1=36 2芋頭1=5 3芋頭2.5=125");
     EXPECT_EQ(shown(receiptLines(paper(), false, 0)), "1原味1=36 2芋頭1=5 3芋頭1=50 4芋頭1.5=75");
+
+    for (int weighing = 0; weighing < 2; ++weighing) sell("G1", "", Decimal::from(u"1.5"), 35);
+    EXPECT_TRUE(QByteArray::fromStdString(shown(receiptLines(paper(), true, 0))).startsWith("1原味3=106"))
+        << "each weighing is 53";
 }
 
 TEST_F(PapersTest, everyUnitSoldGetsALabel) {
@@ -169,6 +173,9 @@ TEST_F(PapersTest, everyUnitSoldGetsALabel) {
 TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     sell("G1", "原味蜂蜜蛋糕", 2, 36);
     sell("G2", "芋頭酥（六入禮盒）", 12, 119);
+    shop.store.write([&] { // as no keyboard types it
+        shop.store.execute("UPDATE goods SET goodname=goodname || char(27) || 'p' WHERE goodno='G2'");
+    });
     Settings &settings = shop.settings;
     settings.setNamed("title", "好味道糕餅行");
     settings.set(Setting::prt_receipt1_enabled, true);
@@ -197,7 +204,7 @@ TEST_F(PapersTest, aReceiptPrinterThatFailsDoesNotStopTheOthers) {
     EXPECT_EQ(result.state, DeviceResult::Failed);
     EXPECT_EQ(result.problem.count(u'\n'), 0) << result.problem.toStdString();
     EXPECT_TRUE(result.problem.startsWith("結帳單1"));
-    const QByteArray line = "\x1b\xc8" + big5::encode(u"芋頭酥（六入禮盒） ");
+    const QByteArray line = "\x1b\xc8" + big5::encode(u"芋頭酥（六入禮盒） p ");
     EXPECT_EQ(shop.devices.takeSent(2), line + "1/2@2;" + line + "2/2@2;");
     EXPECT_EQ(QDir(paperFolder).entryList({"*.pdf"}).join(u' ').toStdString(),
               "商品標籤.pdf 結帳單 A00001-2.pdf 結帳單 A00001.pdf");

@@ -41,7 +41,7 @@ struct SalesReportsTest : testing::Test, ReportDesk {
         Row line = returnableOfGoods(shop, "G1").front();
         line.set("tradeqty2", 1);
         returnLines(shop, {"bob", "S1"}, {line});
-        returnWholeSale(shop, {"bob", "S1"}, whole, shop.store.find("outp", "tradeno", whole));
+        returnWholeSale(shop, {"bob", "S1"}, wholeSaleToReturn(shop, whole));
     }
 
     void handOver() {
@@ -142,7 +142,9 @@ TEST_F(SalesReportsTest, ProfitIsAtTheChosenCostAndOnlyForThoseWhoSeeCosts) {
     shop.settings.set(Setting::rights_enabled, false);
     EXPECT_TRUE(
         holds(printed("pprofit"), {"商品G1 14 1,350 280 1,070 79.3", "總計 4 筆 21 3,500 420 3,080"}));
-    EXPECT_TRUE(holds(printed("pcprofit", {{"lchk", true}}), {"福滿堂 商品G1 90 5 450 75 375 83.3"}));
+    EXPECT_TRUE(holds(printed("pcprofit", {{"lchk", true}}),
+                      {"福滿堂 商品G1 90 5 450 75 375 83.3", "總計 9 筆 21 3,500"}))
+        << "strangers buy too";
     shop.settings.set(Setting::rights_enabled, true);
     const QString paper = printed("pprofit");
     EXPECT_TRUE(holds(paper, {"商品G1 14 1,350"}));
@@ -165,8 +167,8 @@ TEST_F(SalesReportsTest, MovementsOfOneGoodsRunOnFromItsOpeningStock) {
     shop.add("sgoods", {{"tradeno", "K1"}, {"datadate", today}});
     shop.add("sgitem", {{"tradeno", "K1"}, {"stno", "S1"}, {"goodno", "G1"}, {"tradeqty", -2}});
     EXPECT_TRUE(holds(printed("pgio", {{"lcgoodno", "G1"}}),
-                      {"上期庫存 43 43", "進貨 P2 S1 大盤商 50 93", "盤點 K1 S1 -2 91", "A00005 S1 -9 79",
-                       "A00008 S1 1 75"}));
+                      {"上期庫存 43 43", "進貨 P2 S1 大盤商 50 93", "盤點 K1 S1 -2 91",
+                       "A00005 S1 (作廢) -9 79", "A00008 S1 1 75"}));
     EXPECT_TRUE(holds(printed("pgio", {{"lcgoodno", "G1"}, {"lcstno", "S1"}}), {"上期庫存 50 50"}));
     EXPECT_TRUE(holds(printed("pgio", {{"lcgoodno", "G0"}}), {"銷貨 A00006 S1 -10 -10"}));
     EXPECT_EQ(printed("pgio", {{"lcgoodno", "G8"}}), "");

@@ -144,7 +144,17 @@ TEST_F(AddressWindowTest, ConvertsAndImportsFromTheUsualFiles) {
         });
         user.push("地址轉檔");
         EXPECT_EQ(shop.messages.last(), "S 地址轉檔處理完成。");
-        asUser([](User import) { import.push("匯入資料"); });
+        asUser([&](User import) {
+            shop.settings.set(Setting::rights_check, true);
+            for (const Session::Right right : {Session::New, Session::Edit}) {
+                shop.session = {};
+                shop.session.rights[right] = '0';
+                import.push("匯入資料");
+                EXPECT_TRUE(shop.messages.last().startsWith("W本功能未授權")) << right;
+            }
+            shop.session = {};
+            import.push("匯入資料");
+        });
         user.push("匯入地址"); // and the window closes
     });
     desk.open("addredit");

@@ -18,6 +18,8 @@ TEST_F(PhraseTest, StoresAGroupWithItsLinesTypedByKeyboard) {
         press(window, Qt::Key_A, Qt::AltModifier);
         type(window, "Pay\r\r");
         type(window, "cash\rC1\rcheque\rC2\r");
+        const Rows typed = dynamic_cast<RecordWindow &>(window).lines()->lines();
+        EXPECT_EQ(typed.at(1)["pkno"].integer(), 2) << "already before the save";
         picture(window, "phrases");
         press(window, Qt::Key_F3);
         EXPECT_EQ(shop.messages.last(), "Y存檔完畢!是否繼續");

@@ -78,6 +78,8 @@ TEST_F(ImportFileTest, NamesWhatIsWrongAndStoresNothing) {
         {good + "B,,1,明天", "第4行第4欄：「明天」不是日期"},
         {good + "B,,1,,1.5", "第4行第5欄：「1.5」不是整數"},
         {good + "B,name,1", "第4行第4欄：缺少此欄,每行須有5欄"},
+        {good + "B,name,1,,0,800", "第4行第6欄：多出此欄"},
+        {good + "4.7101E+12", "第4行第1欄：「4.7101E+12」是被試算表縮短的號碼"},
         {good + "B,\"open\n", "第4行的引號沒有結束"},
         {good + "B,\xA4\n", "第4行有無法辨識的字"},
         {"title\r\n\r\n", "沒有可匯入的資料"},
@@ -91,6 +93,28 @@ TEST_F(ImportFileTest, NamesWhatIsWrongAndStoresNothing) {
         EXPECT_TRUE(problem.contains(told)) << told << " / " << problem.toStdString();
         EXPECT_FALSE(goods("A"));
     }
+}
+
+TEST_F(ImportFileTest, AColumnWithATitleMayStayUnused) {
+    EXPECT_EQ(import("a,b,c,d\nB,茶,1,note,,\n", {"goodno", "goodname", "listprice"}), "");
+    EXPECT_TRUE(import("a,b,c,d\nB,禮盒,1,200,800\n", {"goodno", "goodname", "listprice"}).contains("第5欄"));
+    EXPECT_EQ(goods("B")["goodname"].text(), "茶");
+}
+
+TEST_F(ImportFileTest, ASavedZeroIsANumberButNoText) {
+    const FileLine line{1, {"0"}, {{0, "no result"}}};
+    EXPECT_EQ(line.value(0, schema::N("price", 8, 2)).number(), 0);
+    EXPECT_THROW(line.value(0, schema::C("name", 8)), ImportError);
+    const FileLine error{1, {"#N/A"}, {{0, "no value"}}};
+    EXPECT_THROW(error.value(0, schema::N("price", 8, 2)), ImportError);
+}
+
+TEST_F(ImportFileTest, CodesLoseTheirLeadingBlanksUnlessTheyAreOnFileWithThem) {
+    shop.add("goods", {{"goodno", " A"}, {"gbarcode", " 471"}});
+    EXPECT_EQ(import("-,-\n A, 471\n B,  472\n", {"goodno", "gbarcode"}), "");
+    EXPECT_EQ(goods(" A")["gbarcode"].text(), " 471");
+    EXPECT_EQ(goods("B")["gbarcode"].text(), "472");
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM goods").integer(), 2);
 }
 
 TEST_F(ImportFileTest, CanBeStopped) {

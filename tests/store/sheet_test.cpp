@@ -58,7 +58,7 @@ TEST_F(SheetFile, ReadsWhatASpreadsheetProgramSaved) {
 TEST_F(SheetFile, AFormulaGivesItsResult) {
     for (const QString name : {"formulas.xls", "formulas_long.xls"}) { // a short file is laid out differently
         const auto rows = readSheet(sourceFile("tests/store/files/" + name));
-        EXPECT_EQ(rows.at(0), (QStringList{"1", "3.5", "", "", "#VALUE!"})) << name.toStdString();
+        EXPECT_EQ(rows.at(0), (QStringList{"1", "3.5", "0", "0", "#N/A", "0"})) << name.toStdString();
         EXPECT_EQ(rows.back().value(1), name == "formulas.xls" ? "3.5" : "105");
     }
     // Calc saved no results for its two text formulas. Other programs put them into a record of their own.
@@ -67,6 +67,20 @@ TEST_F(SheetFile, AFormulaGivesItsResult) {
                 QByteArray::fromHex("06001400 00000300 0f00 000000000000ffff 000000000000"
                                     "07020800 0200 01 36833100 00"));
     EXPECT_EQ(read(xls).at(0).value(3), "茶1");
+}
+
+/// Scripts save formulas without their results, and Calc may save 0 in place of a text.
+TEST_F(SheetFile, ACellWithoutAValueToRelyOnIsMarked) {
+    const std::pair<const char *, std::vector<int>> files[] = {
+        {"scripted.xls", {1, 2, 3}}, {"scripted.xlsx", {1, 2, 3}}, {"formulas.xls", {2, 3, 4, 5}}};
+    for (const auto &[name, marked] : files) {
+        std::vector<int> columns;
+        readSheet(sourceFile(QString("tests/store/files/") + name), [&](const SheetRow &row, double) {
+            for (const auto &[column, fault] : row.faults) columns.push_back(column);
+            return false;
+        });
+        EXPECT_EQ(columns, marked) << name;
+    }
 }
 
 TEST_F(SheetFile, ASmallFileStaysSmallInMemory) {

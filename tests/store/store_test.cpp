@@ -135,9 +135,14 @@ TEST_F(StoreTest, ANumberIsBoundInTheUnitsOfItsField) {
     const QString select = "SELECT count(*) FROM goods g WHERE ";
     for (const auto &[condition, values, found] : cases)
         EXPECT_EQ(store.readValue(select + condition, values).integer(), found) << condition;
-    for (const char *wrong : {"listprice > 100", "100 < listprice", "coalesce(listprice, 0) > 100",
-                              "g.listprice * g.quantity > 0", "listprice * 2 > -100"})
+    for (const char *wrong :
+         {"listprice > 100", "100 < listprice", "coalesce(listprice, 0) > 100",
+          "g.listprice * g.quantity > 0", "listprice * 2 > -100", "(listprice - cost) * quantity > 0",
+          "cost * abs(g.quantity) > 0", "max(cost, 0) * (2 * quantity) > 0", "cost / listprice > 0"})
         EXPECT_THROW(store.read(select + wrong), std::logic_error) << wrong;
+    const QString product = "SELECT sum(listprice * ?) AS [n:amount] FROM goods";
+    EXPECT_EQ(store.readValue(product, {2}).text(), "71");
+    EXPECT_THROW(store.readValue(product, {Decimal(2)}), std::logic_error);
 
     store.write([&] { store.execute("INSERT INTO dgoods (goodno, quantity) VALUES ('A,1', ?)", {5}); });
     EXPECT_EQ(store.readValue("SELECT quantity FROM dgoods").text(), "5");

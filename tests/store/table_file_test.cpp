@@ -82,6 +82,19 @@ TEST_F(TableFileTest, RecordsBeyondTheCountAreToldUnlessTheyLieBehindTheEndMark)
     }
 }
 
+TEST_F(TableFileTest, ARecordOfZerosIsToldOnce) {
+    using schema::N;
+    writeTableFile(path("zeros.dbf"), {N("cost", 8, 0), N("price", 8, 0)}, {Row{{"cost", 1}, {"price", 2}}});
+    QFile file(path("zeros.dbf"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(file.size() - 18));
+    file.write(QByteArray(17, '\0'));
+    file.close();
+    int told = 0;
+    const Rows rows = TableFile(file.fileName(), [&](const Blemish &) { ++told; }).read();
+    EXPECT_EQ(rows.at(0)["price"].number(), 0);
+    EXPECT_EQ(told, 1);
+}
+
 TEST_F(TableFileTest, WritesWhatItReads) {
     TableFile old(sample("old.dbf"));
     const Rows rows = old.read();

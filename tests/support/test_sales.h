@@ -8,7 +8,7 @@ struct Sold {
 };
 
 /// Stores a sale without an invoice and gives its number. What the `header` doesn't pay is paid in cash.
-inline QString sell(TestShop &shop, std::initializer_list<Sold> lines, const Row &header = {}) {
+inline QString sell(TestShop &shop, const std::vector<Sold> &lines, const Row &header = {}) {
     TestCashier cashier(shop);
     for (int i = 0; i < header.size(); ++i) cashier.sale.set(header.name(i), header.at(i));
     for (const Sold &line : lines) {

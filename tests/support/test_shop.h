@@ -38,9 +38,14 @@ struct TestMessages : Messages {
     QString last() const { return asked.value(asked.size() - 1); }
 };
 
+/// A folder of its own, named as a shop's may be: on the desktop, which is called 桌面, and with a blank.
+struct TestFolder : QTemporaryDir {
+    TestFolder() : QTemporaryDir(QDir::tempPath() + "/桌面 小店 XXXXXX") {}
+};
+
 /// What a TestShop is made of, in the order in which it has to come into being.
 struct TestShopParts {
-    std::unique_ptr<QTemporaryDir> temporary;
+    std::unique_ptr<TestFolder> temporary;
     const QString path;
     Store store{made(path + "/data") + "/zaradido.db"};
     Settings settings{path};
@@ -52,7 +57,7 @@ struct TestShopParts {
     Presence presence{path + "/data"};
 
     explicit TestShopParts(const QString &folder)
-        : temporary(folder.isEmpty() ? new QTemporaryDir : nullptr)
+        : temporary(folder.isEmpty() ? new TestFolder : nullptr)
         , path(temporary ? temporary->path() : folder) {}
 
     static QString made(const QString &folder) {

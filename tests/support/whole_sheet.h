@@ -4,9 +4,9 @@
 /// All rows of a small spreadsheet at once.
 inline std::vector<QStringList> readSheet(const QString &file) {
     std::vector<QStringList> sheet;
-    readSheet(file, [&](int number, QStringList cells, double) {
-        sheet.resize(number);
-        sheet.back() = std::move(cells);
+    readSheet(file, [&](SheetRow row, double) {
+        sheet.resize(row.number);
+        sheet.back() = std::move(row.cells);
         return true;
     });
     return sheet;

@@ -5,6 +5,7 @@
 #include "touch/test_restaurant.h"
 #include <QLabel>
 #include <QTabWidget>
+#include <QTableView>
 
 namespace {
 struct Example {
@@ -90,8 +91,8 @@ TEST(Example, theFullSet) {
 TEST(Example, theFullSetAndTheServersTilesOnARealServer) {
     PrivatePostgres postgres;
     Restaurant r;
-    r.add(
-        {"meb;ctmno|ctmname;C1|會員小明", "opitem;goodno|ctmno|tradedate|saleprice;NOODLE|C1|2026-03-01|99"});
+    r.add({"meb;ctmno|ctmname;C1|會員小明",
+           "opitem;goodno|ctmno|tradedate|tradeqty|saleprice;NOODLE|C1|2026-03-01|1|99"});
     r.choose("price_mode_sql_tile=5 price_stile_timed_promo price_stile_qty_promo price_stile_batch");
     r.moveToServer(postgres.connect());
     dineWithTheFullSet(r);
@@ -110,6 +111,7 @@ TEST(Example, theFullSetAndTheServersTilesOnARealServer) {
 TEST(Example, theCompactSet) {
     Restaurant r(ButtonSet::Compact);
     Example example(r);
+    r.choose("pos_discount_goods=D");
     r.messages.answers = {Answer::Yes};
     example.atTable(
         3,
@@ -120,9 +122,8 @@ TEST(Example, theCompactSet) {
             example.tapThrough("鳳梨酥", {"+1"});
             example.taps({"少冰"});
             picture(example.window, "compact");
-            EXPECT_EQ(
-                linesOf(example.window.sale, "rem"),
-                "NOODLE 1x160 加蛋, COFFEE 1x80 -, CAKE 1x40 -, 搭配促銷單品折讓 1x-10折 -, CAKE 2x40 少冰");
+            EXPECT_EQ(linesOf(example.window.sale, "rem"),
+                      "NOODLE 1x160 加蛋, COFFEE 1x80 -, CAKE 1x40 -, D 1x-10折 -, CAKE 2x40 少冰");
         },
         "送單");
     picture(example.window, "compact_floor");
@@ -140,11 +141,35 @@ TEST(Example, theCompactSet) {
             example.taps({"加蛋", "主食", "超值套餐"});
             sale.select(5);
             example.tapThrough("數量", {"+1"});
-            EXPECT_EQ(linesOf(sale),
-                      "NOODLE 1x150, COFFEE 1x80, CAKE 1x40, 搭配促銷單品折讓 1x-10折, CAKE 2x40, "
-                      "MEAL 2x180, RICE 2x0附, -小菜 2x0附");
+            EXPECT_EQ(linesOf(sale), "NOODLE 1x150, COFFEE 1x80, CAKE 1x40, D 1x-10折, CAKE 2x40, "
+                                     "MEAL 2x180, RICE 2x0附, -小菜 2x0附");
         },
         "結帳");
+}
+
+TEST(Example, tablesThatPayTogetherHaveOneBill) {
+    Restaurant r;
+    Example example(r);
+    const auto order = [&](const char *goods) {
+        return [&example, goods] { example.taps({"全日菜單", "主食", goods}); };
+    };
+    example.atTable(2, order("牛肉麵"), "送單");
+    example.atTable(3, order("貢丸湯"), "送單");
+    example.taps({"併桌結帳", "Tablebtn2", "Tablebtn3", "Tablebtn3", "執行"});
+    example.atTable(
+        2, [&] { EXPECT_EQ(linesOf(example.window.sale, "bpkno"), "NOODLE 1x150 1, SOUP 1x35 2"); }, "結帳");
+    for (const int table : {2, 3}) EXPECT_EQ(example.faceOf(table), "已結帳2人$185");
+    EXPECT_EQ(r.store.readOne("SELECT tamount FROM outp")["tamount"].number(), 185);
+}
+
+TEST(Example, theListScrollsToANewLine) {
+    Restaurant r;
+    Example example(r);
+    example.page(1);
+    example.taps({"全日菜單", "主食"});
+    for (int touches = 0; touches < 25; ++touches) tap(example.window, "貢丸湯");
+    const auto *list = example.window.findChild<QTableView *>();
+    EXPECT_TRUE(list->viewport()->rect().contains(list->visualRect(list->model()->index(24, 0))));
 }
 
 TEST(Example, theTiles) {

@@ -210,6 +210,25 @@ TEST_P(FullFloor, commandsChooseTheTablesThatTheyMay) {
     EXPECT_FALSE(faceOf(plan, table(1)).warns);
 }
 
+TEST_P(FullFloor, aMergedTableWithAnOrderOfItsOwnKeepsItsState) {
+    for (const int key : {2, 1, 3}) change(key, {{"tablebind", 1}, {"btableno", "A2"}});
+    host.serving = [&](const TableOrder &) {
+        change(2, {{"nowcond", state::paid}, {"intime", "09:30"}, {"inpeople", 2}, {"tamount", 150}});
+    };
+    run(FloorPlan::Order, {2});
+    EXPECT_EQ(table(1).state, state::dining);
+    EXPECT_EQ(table(1).amount, 100);
+    EXPECT_EQ(table(3).state, state::paid);
+}
+
+TEST(TableFaces, aNarrowTableCutsNeitherTimeNorAmount) {
+    const TableFace face{.time = "18:07", .guests = "4人$12500", .state = "用餐中"};
+    const QFontMetrics letters(qApp->font());
+    const int narrow = letters.horizontalAdvance("$12500") + 1;
+    EXPECT_EQ(detailsOf(face, letters, 1000).join('/'), "18:07 用餐中/4人$12500");
+    EXPECT_EQ(detailsOf(face, letters, narrow).join('/'), "18:07/用餐中/4人/$12500");
+}
+
 TEST(Seating, findsTheOrderOfATableWithALongNumber) {
     Restaurant r;
     r.add({"toutp;tradeno|deskno;H1|二樓靠窗包廂12"});

@@ -3,6 +3,8 @@
 #include "touch/full_order.h"
 #include "touch/menus.h"
 #include "touch/test_restaurant.h"
+#include "trade/discounts.h"
+#include "trade/line_changes.h"
 #include <QHBoxLayout>
 
 namespace {
@@ -188,7 +190,7 @@ TEST(CompactSet, aMarkedButtonShowsItsPictureOrAStar) {
 
 TEST(CompactSet, numbersPairingsAndSetItems) {
     Restaurant r(ButtonSet::Compact);
-    r.choose("price_touch_pairing_promo pos_promo_amount_text_touch");
+    r.choose("price_touch_pairing_promo pos_promo_amount_text_touch pos_discount_goods=D");
     TestHost host(r);
     host.sale.set("sendtype", "外帶");
     orderMenuItem(host, {"M2", 2, "咖啡"});
@@ -196,8 +198,9 @@ TEST(CompactSet, numbersPairingsAndSetItems) {
     orderMenuItem(host, {"M2", 2, "咖啡"});
     orderMenuItem(host, {"M1", 3, "套餐"});
     EXPECT_EQ(linesOf(host.sale, "line_no bpkno"),
-              "COFFEE 1x80 1 1, COFFEE 1x80 2 2, CAKE 1x40 3 3, 搭配促銷單品折讓(10元) 1x-10折 3.1 3, "
+              "COFFEE 1x80 1 1, COFFEE 1x80 2 2, CAKE 1x40 3 3, D 1x-10折 3.1 3, "
               "MEAL 1x180 4.1 4, RICE 1x0附 5.1 4, -小菜 1x0附 6.1 4");
+    EXPECT_EQ(host.sale.line(3).name(), "搭配促銷單品折讓(10元)");
     EXPECT_EQ(host.tally.count, 4);
     EXPECT_EQ(host.tally.discounts, -10);
 }
@@ -247,6 +250,21 @@ TEST(CompactSet, aMealBearsItsOwnTastesAndThoseOfItsItems) {
     tap(*menu.goods, "nextbtn");
     tap(window, "加麵");
     EXPECT_EQ(host.sale.total(), 190);
+}
+
+TEST(CompactSet, aTasteLeavesAGiftFreeAndADiscountInPlace) {
+    Restaurant r(ButtonSet::Compact);
+    TestHost host(r);
+    orderMenuItem(host, {"M1", 1, "麵"});
+    toggleTaste(host, {{"tasteno", "A1"}});
+    discountLineTo(host.sale, 90);
+    orderMenuItem(host, {"M1", 2, "飯"});
+    giveLine(host.sale, 1);
+    for (const int line : {0, 1}) {
+        host.sale.select(line);
+        for (const char *taste : {"B2", "A10"}) toggleTaste(host, {{"tasteno", taste}});
+    }
+    EXPECT_EQ(linesOf(host.sale, "rem"), "NOODLE 1x164 加蛋,加麵,少冰, RICE 1x0贈品 加麵,少冰");
 }
 
 TEST(Menus, feedTheSecondScreen) {

@@ -1,9 +1,12 @@
 #include "base/big5.h"
 #include "touch/choices.h"
+#include "touch/compact_order.h"
 #include "touch/looks.h"
 #include "touch/promotions.h"
 #include "touch/seating.h"
 #include "touch/test_restaurant.h"
+#include "touch/tile_sale.h"
+#include "trade/held.h"
 
 TEST(Promotions, runWithinTheirDatesAndHours) {
     const Row row{{"begdate", QDate(2026, 3, 1)},
@@ -45,6 +48,33 @@ TEST(Promotions, offerAddOnsForEachFullThreshold) {
     EXPECT_FALSE(addOnFor(row, 2));
     EXPECT_EQ(addOnFor(row, 3)->most, 2);
     EXPECT_EQ(addOnFor(row, 8)->most, 4);
+}
+
+TEST(Promotions, aPairingsDiscountIsHeldInItsPartnersTaxClass) {
+    const std::pair<ButtonSet, std::function<void(Host &)>> buttons[]{
+        {ButtonSet::Full, [](Host &host) { sellTile(host, TileClass::Coloured, "COFFEE"); }},
+        {ButtonSet::Compact, [](Host &host) {
+             orderMenuItem(host, {"M2", 2, "咖啡"});
+         }}};
+    for (const auto &[set, touch] : buttons) {
+        Restaurant r(set);
+        r.choose("price_tile_combo_promo price_touch_pairing_promo einv_enabled pos_discount_goods=D");
+        r.store.write([&] { r.store.execute("UPDATE goods SET notaxmk=1 WHERE goodno='CAKE'"); });
+        TestHost host(r);
+        host.beginSale(SaleRules::from(r.settings));
+        host.sale.set("sendtype", "內用");
+        touch(host);
+        const QString name = host.sale.line(2).name();
+        recallSale(r.shop, host.sale, holdSale(r.shop, host.sale));
+        EXPECT_EQ(host.sale.total(), 110);
+        EXPECT_EQ(host.sale.line(2).taxClass(host.sale.rules()), taxClass::exempt);
+        EXPECT_EQ(host.sale.line(2).name(), name);
+
+        r.settings.set(S::pos_discount_goods, "");
+        touch(host);
+        EXPECT_EQ(r.told(), "W折扣的貨品代號未設定，請確認!");
+        EXPECT_EQ(host.sale.total(), 110);
+    }
 }
 
 TEST(Options, areCountedAndPricedByTheirOwnGroup) {

@@ -22,8 +22,8 @@ const QStringList moreRows{
     "goods2;goodno|maxqty1|mprice1;TIER|5|111",
     "goods;goodno|listprice|listprice2|kindno|stopmark|repeat;OFF|-50|-20|折扣券;GONE|10|||1;ONCE|10||||1",
     "cgitem;goodno|ctmno|saleprice|edate;X|C1|66|2026-03-16;TEA|C1|1|2026-03-15;TEA|C1|2",
-    "opitem;tradeno|goodno|ctmno|tradedate|saleprice;1|X|C1|2026-03-10|88;2|X|C1|2026-03-01|77;3|ONCE|C1|"
-    "2026-03-16",
+    "opitem;tradeno|goodno|ctmno|tradedate|tradeqty|saleprice;1|X|C1|2026-03-10|1|88;2|X|C1|2026-03-01|1|77;"
+    "3|ONCE|C1|2026-03-16|1;4|X|C1|2026-03-12|-1|44",
     "endsales;goodno|besdate|eesdate|gmark;TEA|2026-03-01|2026-03-16;SOUP||2026-03-15;RICE||2099-01-01|1"};
 
 struct Case {
@@ -95,6 +95,8 @@ TEST(Tiles, eachClassHasItsOwnRules) {
          "",
          {"goods;goodno|gbarcode;C|471C",
           "promo;promono|promtype|goodno|goodno2|pedate|petime|mdis;9|2|C|CAKE|2026-03-16|10:00|10"}},
+        {Points, "", "CAKE12", "CAKE12 1x420 12 CAKE", "wtradeqty goodno2"},
+        {Full, "", "CAKE12", "CAKE12 1x420 12 CAKE", "wtradeqty goodno2"},
         {Menu, "price_default_mode=1 pos_cost_basis", "X", "X 1x100 30", "cost"},
         {Rental, "price_dealer_price_tile", "BIKE RICE", "BIKE 1x150 1, RICE 1x0 1", "rentqty"},
         {Points, "", "ONCE", "ONCE 1x10", "", "S 此商品今日已購入過!"},

@@ -77,6 +77,10 @@ TEST_F(AddGoods, JoinsALineOfTheSameGoods) {
     add("BOX");
     EXPECT_EQ(sale->lines().back().quantity(), 9);
     EXPECT_EQ(sale->amount(), 3 * 500 + 100 + 40 + 300);
+
+    open();
+    add("2167890001509"), add("67890"), add("67890", EntryRules::tile());
+    EXPECT_EQ(lines(), "67890 1x150 67890 2x20");
 }
 
 TEST_F(AddGoods, PricesByRuleCustomerAndPromotion) {
@@ -85,7 +89,7 @@ TEST_F(AddGoods, PricesByRuleCustomerAndPromotion) {
     goods("H", 100, {{"discrate", 0}});
     goods("P", 100,
           {{"listprice3", 80},
-           {"bpdate", QDate(2026, 3, 1)},
+           {"bpdate", QDate(2026, 3, 16)}, // today only
            {"epdate", QDate(2026, 3, 16)},
            {"promprice", 49}});
     goods("Q", 100, {{"bpdate", QDate(2026, 3, 1)}, {"epdate", QDate(2026, 3, 15)}, {"promprice", 49}});
@@ -153,6 +157,17 @@ TEST_F(AddGoods, WeighsGoods) {
     shop.settings.set(Setting::scale_skip_on_tiles, "1");
     add("W", EntryRules::tile(), scale);
     EXPECT_EQ(lines(), "W 2.7x100");
+
+    const struct {
+        const char *remark, *quantity, *total, *sum;
+    } sums[] = {{"2斤4兩", "2.25", "4.5", "4斤8兩"},
+                {"大 15兩5", "0.969", "1.938", "大 1斤15兩"},
+                {"2斤3兩5", "2.219", "3.219", "3斤3兩5"},
+                {"5兩", "1", "2", "5兩"}, // no weighing
+                {"少冰", "2.25", "4.5", "少冰"}};
+    for (const auto &c : sums)
+        EXPECT_EQ(remarkOfSum(c.remark, Decimal::from(QString(c.quantity)), Decimal::from(QString(c.total))),
+                  c.sum);
 }
 
 TEST_F(AddGoods, SellsEachSerialNumberOnce) {

@@ -30,3 +30,11 @@ TEST(Attendance, ANightWithOvertimeThatLastsIntoTheNextShift) {
                    {"mltime", "datadate2", "mhour", "ovmltime", "ovmhour"}),
               "06:59 2026-03-02 8 07:45 0.8");
 }
+
+TEST(Attendance, AClockSetBackTakesNoHoursAway) {
+    TestShop shop;
+    const QDate day(2026, 3, 5);
+    punch(shop.store, Punch::In, "amy", QDateTime(day, QTime(8, 0)));
+    punch(shop.store, Punch::Out, "amy", QDateTime(day, QTime(6, 30)));
+    EXPECT_EQ(shop.store.readOne("SELECT * FROM tsclasslog")["mhour"].number(), 0);
+}

@@ -1,3 +1,4 @@
+#include "base/temporary_name.h"
 #include "support/test_cashier.h"
 
 TEST(HeldSale, ComesBackWholeAndOnce) {
@@ -51,6 +52,21 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     EXPECT_THROW(holdSale(shop, Sale(shop.store.blank("outp"), shop.store.blank("opitem"), {})), Refusal);
 }
 
+TEST(HeldSale, HasANumberOfItsOwnWhateverTheClockSays) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    shop.clock.time = QDateTime(QDate(2019, 1, 1), QTime(9, 0));
+    // What another station, or this one before it was started again, has made of the same clock.
+    const qint64 last = tempfile(shop.clock.now()).mid(1).toLongLong(nullptr, 36);
+    for (int ahead = 1; ahead <= 3; ++ahead)
+        shop.add("toutp",
+                 {{"tradeno", '_' + QString::number(last + ahead, 36).toUpper().rightJustified(9, '0')}});
+    TestCashier cashier(shop);
+    cashier.scan("G1");
+    holdSale(shop, cashier.sale);
+    EXPECT_EQ(shop.store.readValue("SELECT count(DISTINCT tradeno) FROM toutp").integer(), 4);
+}
+
 TEST(HeldSale, IsPaidInTheShiftThatRecallsIt) {
     TestShop shop;
     TestCashier::stockUp(shop);
@@ -71,6 +87,8 @@ TEST(HeldSale, OfAnOlderInstallationTakesWhatItLacksFromTheOpenOne) {
     cashier.sale.setTaxKind(TaxKind::Included);
     cashier.sale.set("chkcode", "0815");
     shop.add("toutp", {{"tradeno", "OLD"}});
+    EXPECT_THROW(recallSale(shop, cashier.sale, "OLD"), Refusal) << "its lines are with a host";
+    shop.add("topitem", {{"tradeno", "OLD"}, {"goodno", "G1"}});
     recallSale(shop, cashier.sale, "OLD");
     EXPECT_EQ(cashier.sale.taxKind(), TaxKind::Included);
     EXPECT_EQ(cashier.sale["chkcode"].text(), "0815");

@@ -2,6 +2,7 @@
 #include "trade/invoice_book.h"
 #include "trade/invoice_plan.h"
 #include "trade/invoice_use.h"
+#include "trade/new_sale.h"
 
 namespace {
 struct InvoiceBookTest : testing::Test {
@@ -67,6 +68,8 @@ TEST_F(InvoiceBookTest, NoNumberTwice) {
     sold("A1", "AB00000010");
     EXPECT_EQ(refusalOf([&] { books.adjust("00000004"); }), "S 發票號碼:AB00000010已開過,請檢查");
     EXPECT_EQ(refusalOf([&] { books.adjust("1234567"); }), "S 新的購買序號未輸入或輸入長度不為8碼,請檢查");
+    EXPECT_TRUE(
+        refusalOf([&] { books.adjust("00000051"); }).startsWith("S 目前號碼不可大於終止號碼00000050"));
     books.adjust("00000030");
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000031");
 
@@ -77,6 +80,50 @@ TEST_F(InvoiceBookTest, NoNumberTwice) {
     // The same range recorded a second time goes on after what was issued.
     books.buy({"AB", "1", "50"});
     EXPECT_EQ(books.take(InvoiceKind::Roll, march, 1), QStringList("AB00000012"));
+}
+
+TEST_F(InvoiceBookTest, ARangeIsNotBoughtAgainForAnotherPeriod) {
+    const struct {
+        QDate today;
+        const char *track, *first, *last;
+        bool taken;
+    } cases[] = {
+        {{2026, 12, 26}, "ZZ", "10000000", "10009999", true},
+        {{2026, 12, 31}, "ZZ", "10000000", "10009999", true}, // the next till of the same period
+        {{2027, 1, 1}, "ZZ", "10009999", "10010998", false},
+        {{2027, 1, 1}, "ZZ", "10010000", "10019999", true},
+        {{2027, 1, 1}, "ZY", "10000000", "10009999", true},
+        {{2000, 1, 1}, "ZZ", "10000000", "10009999", false}, // the clock's battery is dead
+        {{2029, 1, 1}, "ZZ", "10000000", "10009999", true},
+    };
+    for (const auto &c : cases) {
+        shop.clock.time = QDateTime(c.today, QTime(10, 0));
+        const QString refusal = refusalOf([&] { books.buy({c.track, c.first, c.last}); });
+        EXPECT_EQ(refusal.isEmpty(), c.taken) << c.today.toString().toStdString() << refusal.toStdString();
+    }
+    // January's range may have been typed in December. A range that was begun has the right months.
+    shop.clock.time = QDateTime(QDate(2027, 1, 1), QTime(10, 0));
+    const auto typeAgain = [&] { books.buy({"ZZ", "10000000", "10009999"}); };
+    EXPECT_TRUE(refusalOf(typeAgain).contains("發票配號資料"));
+    shop.add("outp", {{"tradeno", "A1"}, {"recpno", "ZZ10000000"}, {"tradedate", QDate(2026, 12, 31)}});
+    EXPECT_FALSE(refusalOf(typeAgain).contains("發票配號資料"));
+    // A book with wrong months can still be corrected.
+    const Row before = shop.store.find("recpseq", "tradeno", "000002");
+    Row after = before;
+    after.take({{"brecpmoth", "11601"}, {"erecpmoth", "11602"}});
+    EXPECT_EQ(refusalOf([&] { books.correct(before, after); }), "");
+    after.set("init3", "10000001");
+    EXPECT_NE(refusalOf([&] { books.correct(before, after); }), "");
+}
+
+TEST_F(InvoiceBookTest, ABookBoughtAfterMidnightServesTheSalesOfThatNight) {
+    for (const Setting on : {Setting::shift_overnight_enabled, Setting::shift_overnight})
+        shop.settings.set(on, true);
+    shop.settings.set(Setting::shift_overnight_rule, '1');
+    shop.settings.set(Setting::shift_overnight_time, "04:00");
+    shop.clock.time = QDateTime(QDate(2027, 1, 1), QTime(0, 30));
+    books.buy({"AB", "1", "50"});
+    EXPECT_FALSE(books.refusal(InvoiceKind::Roll, presentBusinessDay(shop), 1));
 }
 
 TEST_F(InvoiceBookTest, OnlyNumbersOfItsOwnPeriodAreUsedWithAllTheirPages) {
@@ -109,6 +156,10 @@ TEST_F(InvoiceBookTest, ACorrectionReachesBothRangesWhereTheyWereTheSame) {
         {{{"nowcount2", "00000025"}}, {{"init3", "41"}}, "AB 41 50 40, AB 41 50 40"},
         {{{"rphead2", "XY"}}, {{"final3", "99"}}, "AB 11 99 10, XY 11 50 10"},
         {{}, {{"nowcount3", "9"}}, "S 目前號碼不可小於00000010(啟始號碼減一),請檢查"},
+        {{}, {{"nowcount3", "51"}}, "S 目前號碼不可大於終止號碼00000050,請檢查"},
+        {{{"nowcount2", "00000045"}, {"nowcount3", "00000045"}},
+         {{"final3", "40"}},
+         "AB 11 40 45, AB 11 40 45"},
         {{}, {{"final3", "10"}}, "W發票終止號碼不可小於啟始號碼"},
         {{}, {{"erecpmoth", "11513"}}, "S 始迄月份輸入有問題,請檢查"},
     };
@@ -127,7 +178,8 @@ TEST_F(InvoiceBookTest, ACorrectionReachesBothRangesWhereTheyWereTheSame) {
                 .arg(after["nowcount" + group].text().toInt());
         };
         const QString refusal = refusalOf([&] { books.correct(before, after); });
-        EXPECT_EQ(refusal.isEmpty() ? range("3") + ", " + range("2") : refusal, c.expected);
+        EXPECT_EQ(refusal.isEmpty() ? range("3") + ", " + range("2") : refusal.section('\n', 0, 0),
+                  c.expected);
     }
 }
 

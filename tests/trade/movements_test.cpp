@@ -182,5 +182,6 @@ TEST_F(StockDocuments, NothingGoesWithoutRightSolitudeBackupAndAWholeTransaction
     } catch (const Refusal &refusal) {
         EXPECT_TRUE(refusal.text().startsWith("S存檔不成功!請重存!(111101)")) << refusal.what();
     }
+    EXPECT_EQ(backups(), QStringList()) << "copies of data that are unchanged";
     EXPECT_EQ(documents(), before);
 }

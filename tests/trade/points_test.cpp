@@ -65,6 +65,8 @@ TEST_F(Points, AreEarnedAsTheSettingsSay) {
         {"whole steps", {}, 1, 250, 0, 250, 2},
         {"less than a step", {}, 1, 99, 99, 0, 0},
         {"change earns nothing", {}, 1, 300, 1000, 0, 3},
+        {"change beside an excluded tender", {{S::pts_excl_card, "1"}}, 1, 300, 2000, 231, 0},
+        {"change of a card that counts alone", {{S::pts_excl_cash, "1"}}, 1, 300, 0, 400, 3},
         {"an excluded tender", {{S::pts_excl_cash, "1"}}, 1, 500, 300, 200, 2},
         {"by lines",
          {{S::pts_excl_cash, "1"}, {S::pts_earn_amount, "1"}, {S::pts_earn_points, "3"}},
@@ -87,6 +89,7 @@ TEST_F(Points, AreEarnedAsTheSettingsSay) {
         sale.set("addpoint", 30);
         sale.setTender(Tender::Cash, c.cash);
         sale.setTender(Tender::Card, c.card);
+        sale.set("retcash", std::max(Decimal(), sale.tendered() - sale.total()));
         const Decimal before = balance();
         EXPECT_EQ(save().header["addpoint"].number(), c.earned) << c.why;
         EXPECT_EQ(balance() - before, c.earned) << c.why;
@@ -171,7 +174,8 @@ TEST_F(Points, GoWhereverTheirDiscountLineGoes) {
 
     begin();
     sellAgain(shop, sale, stored["tradeno"].text());
-    EXPECT_EQ(save().header["usepoint"].number(), 15) << "a returned discount isn't paid twice";
+    EXPECT_EQ(sale.total(), 300) << "the return gave the points of the discount back";
+    EXPECT_EQ(save().header["usepoint"].number(), 15);
 }
 
 TEST_F(Points, OfStrangersCannotBeSpent) {

@@ -17,6 +17,7 @@ struct Purchases {
     TestShop shop;
     Row header;
     Rows lines;
+    int sales = 0;
 
     Purchases(int stock = 10, int cost = 100) {
         shop.settings.set(Setting::sys_price_decimals, 2);
@@ -49,6 +50,17 @@ struct Purchases {
             takeBackPurchase(shop, shop.store.find("inp", "tradeno", "P1"));
             clear();
         });
+    }
+    void sell(int quantity, QDate day) {
+        const Row goods = shop.store.find("goods", "goodno", "A");
+        const QString number = QString::number(++sales);
+        shop.add("outp", {{"tradeno", number}, {"tradedate", day}});
+        shop.add("opitem", {{"tradeno", number},
+                            {"goodno", "A"},
+                            {"tradedate", day},
+                            {"tradeqty", quantity},
+                            {"cost", goods["cost"]}});
+        shop.store.write([&] { addToStock(shop.store, "W1", {"A", -quantity}); });
     }
     void clear() {
         shop.store.execute("DELETE FROM inp");
@@ -102,6 +114,88 @@ TEST(Purchase, ACostMayPassBelowZeroButNotEndThere) {
     EXPECT_EQ(test.stockAndCost(), "6 at 115");
     test.erase();
     EXPECT_EQ(test.stockAndCost(), "1 at 115");
+}
+
+TEST(Purchase, GoodsOwedOrSentBackLeaveTheCostAmongThePricesPaid) {
+    const struct {
+        int stock, cost;
+        std::vector<Bought> bought;
+        const char *after, *deleted;
+    } cases[] = {
+        {-9, 140, {{"A", 10, 160}}, "1 at 160", "-9 at 160"},
+        {-9, 140, {{"A", 5, 900}, {"A", 10, 160}}, "6 at 160", "-9 at 160"},
+        {12, 140, {{"A", -11, 120}}, "1 at 140", "12 at 140"},
+        {12, 140, {{"A", -1, 200}}, "11 at 140", "12 at 140"},
+    };
+    for (const auto &c : cases) {
+        Purchases test(c.stock, c.cost);
+        test.write(1, c.bought);
+        test.save();
+        EXPECT_EQ(test.stockAndCost(), c.after);
+        test.erase();
+        EXPECT_EQ(test.stockAndCost(), c.deleted);
+    }
+}
+
+TEST(Purchase, TakingBackRestoresTheCostUnlessGoodsHaveLeftSince) {
+    const struct {
+        int before, sameDay, later; ///< sold before the purchase and after it
+        const char *edited, *deleted;
+    } cases[] = {
+        {0, 0, 0, "15 at 120", "10 at 100"}, {2, 0, 0, "13 at 123.08", "8 at 100.01"},
+        {2, 10, 0, "3 at 160", "-2 at 160"}, {2, 0, 10, "3 at 160", "-2 at 160"},
+        {0, 9, 0, "6 at 135", "1 at 135"},
+    };
+    for (const auto &c : cases) {
+        Purchases test;
+        const QDate day = test.shop.clock.today();
+        if (c.before) test.sell(c.before, day);
+        test.write(1, {{"A", 5, 130}});
+        test.save();
+        if (c.sameDay) test.sell(c.sameDay, day);
+        if (c.later) test.sell(c.later, day.addDays(1));
+        test.write(1, {{"A", 5, 160}});
+        test.save();
+        EXPECT_EQ(test.stockAndCost(), c.edited);
+        test.erase();
+        EXPECT_EQ(test.stockAndCost(), c.deleted);
+    }
+}
+
+TEST(Purchase, GoodsThatWereOwedAndCameBackDontMisleadTheCost) {
+    Purchases test(2, 20);
+    test.sell(8, test.shop.clock.today());
+    test.write(1, {{"A", 4, 12}});
+    test.save();
+    test.shop.store.write([&] {
+        test.shop.store.execute("UPDATE outp SET outmark = ?", {1});
+        addToStock(test.shop.store, "W1", {"A", 8});
+    });
+    test.erase();
+    EXPECT_EQ(test.stockAndCost(), "2 at 20");
+}
+
+TEST(Purchase, TakingBackStaysAmongThePricesWhenTheCostHasChangedOtherwise) {
+    Purchases test;
+    test.sell(2, test.shop.clock.today().addDays(-1));
+    test.write(1, {{"A", 5, 130}});
+    test.save();
+    test.shop.store.write(
+        [&] { test.shop.store.execute("UPDATE goods SET cost = ? WHERE goodno = 'A'", {Decimal(50)}); });
+    test.erase();
+    EXPECT_EQ(test.stockAndCost(), "8 at 50");
+}
+
+TEST(Purchase, AnEditedLineLeavesTheCostOfOtherGoods) {
+    Purchases test(110, 12);
+    test.write(1, {{"A", 10, 14}, {"BOX", 1, 100}});
+    test.save();
+    test.sell(119, test.shop.clock.today());
+    const QString before = test.stockAndCost();
+    test.write(1, {{"A", 10, 14}, {"BOX", 1, 120}});
+    test.save();
+    EXPECT_EQ(test.stockAndCost(), before);
+    EXPECT_EQ(test.stockAndCost("BOX"), "12 at 10");
 }
 
 TEST(Purchase, NotingAPaymentAfterSalesMovesNoCost) {

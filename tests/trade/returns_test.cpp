@@ -13,11 +13,10 @@ struct ReturnsTest : testing::Test {
     Rows returnable() { return returnableOfDays(shop, {}, shop.clock.today()); }
     Row giveBack(Row line, Decimal quantity) {
         line.set("tradeqty2", quantity);
-        return shop.store.find("outp", "tradeno", returnLines(shop, at, {line}).front());
+        return returnLines(shop, at, {line}).front();
     }
     Row giveAllBack(const QString &number) {
-        const Row paid = shop.store.find("outp", "tradeno", number);
-        return shop.store.find("outp", "tradeno", returnWholeSale(shop, at, number, paid));
+        return returnWholeSale(shop, at, wholeSaleToReturn(shop, number));
     }
     Decimal stock(const char *goods) {
         return shop.store.find("goods", "goodno", goods)["quantity"].number();
@@ -25,37 +24,76 @@ struct ReturnsTest : testing::Test {
 };
 }
 
-TEST_F(ReturnsTest, ALineIsRefundedInCashWithItsShareOfAllowanceAndTax) {
+TEST_F(ReturnsTest, ALineComesBackForWhatWasPaidForIt) {
     shop.settings.set(Setting::tax_per_item, true);
     const struct {
-        const char *goods;
+        std::vector<Sold> lines;
         int taxKind, allowance, quantity;
         const char *refund;
-    } cases[] = {{"G1", 2, 100, 3, "-270 0 -270 -270"},
-                 {"G1", 2, 100, 1, "-70 0 -70 -70"},
-                 {"G1", 1, 105, 3, "-270 -14 -284 -284"},
-                 {"G2", 1, 0, 3, "-300 0 -300 -300"}}; // free of tax
-    for (const auto &[goods, taxKind, allowance, quantity, refund] : cases) {
-        const QString sale =
-            sell(shop, {{goods, 3, 100}, {"G6", 1, 700}}, {{"taxmark", taxKind}, {"discount", allowance}});
-        const Row back = giveBack(returnableOfGoods(shop, goods).back(), quantity);
-        EXPECT_EQ(told(back, {"amount", "tax", "tamount", "cashpay"}), refund);
+    } cases[] = {
+        {{{"G1", 3, 100}, {"G6", 1, 700}}, 2, 100, 3, "-300 0 -30 -270"},
+        {{{"G1", 3, 100}, {"G6", 1, 700}}, 2, 100, 1, "-100 0 -10 -90"},
+        {{{"G1", 3, 100}, {"G6", 1, 700}}, 1, 105, 3, "-300 -15 -31 -284"},
+        {{{"G1", 10, 150}}, 2, 300, 1, "-150 0 -30 -120"},
+        {{{"G2", 3, 100}, {"G6", 1, 700}}, 1, 0, 3, "-300 0 0 -300"}, // free of tax
+        {{{"G1", 1, 380}, {"DISC", 1, -190}}, 2, 0, 1, "-190 0 0 -190"},
+        {{{"G1", 1, 300}, {"G6", 1, 100}, {"DISC", 1, -100}, {"G7", 1, 50}}, 2, 0, 1, "-225 0 0 -225"}};
+    for (const auto &[lines, taxKind, allowance, quantity, refund] : cases) {
+        const QString sale = sell(shop, lines, {{"taxmark", taxKind}, {"discount", allowance}});
+        const Row back = giveBack(returnableOfGoods(shop, lines.front().goods).back(), quantity);
+        EXPECT_EQ(told(back, {"amount", "tax", "discount", "cashpay"}), refund);
         EXPECT_EQ(told(back, {"mtradeno", "salesno", "stno"}), sale + " boss S2");
         EXPECT_EQ(unpaidOf(back), Decimal());
     }
+    EXPECT_TRUE(returnableOfGoods(shop, "DISC").empty());
 }
 
-TEST_F(ReturnsTest, EarlierReturnsUseUpTheLinesInOrder) {
-    sell(shop, {{"G1", 3, 10}, {"G2", 1, 10}, {"G1", 2, 20}});
-    giveBack(returnable()[0], 2);
-    EXPECT_EQ(told(returnable(), {"goodno", "tradeqty2"}), "G1 1, G2 1, G1 2");
+TEST_F(ReturnsTest, WhatIsTypedIntoARowChangesItsRefundButNeverBelowZero) {
+    sell(shop, {{"G1", 3, 100}}, {{"taxmark", 1}, {"discount", 15}});
+    const auto refund = [&](const char *field, int value, int quantity) {
+        Row line = returnable().front();
+        line.set(field, value);
+        return giveBack(line, quantity)["cashpay"].text();
+    };
+    EXPECT_TRUE(refusalOf([&] { refund("saleprice", 1, 1); }).contains("折讓金額"));
+    EXPECT_EQ(refund("saleprice", 80, 1), "-79"); // 80 and its tax, less a third of the allowance
+    EXPECT_EQ(refund("bdiscount", 45, 1), "-90"); // 10 more for each
+    EXPECT_EQ(refund("tradeqty2", 1, 1), "-100");
+}
+
+TEST_F(ReturnsTest, AReturnUsesUpItsOwnLineAndOneThatNamesNoneTheFirst) {
+    sell(shop, {{"G1", 3, 0}, {"G2", 1, 10}, {"G1", 2, 20}});
     const Row second = giveBack(returnable()[2], 2);
-    EXPECT_EQ(told(returnable(), {"goodno", "tradeqty2"}), "G2 1, G1 1");
+    EXPECT_EQ(told(returnable(), {"goodno", "tradeqty2"}), "G1 3, G2 1");
+    shop.store.write([&] { shop.store.execute("UPDATE opitem SET bpkno = 0"); });
+    EXPECT_EQ(told(returnable(), {"goodno", "tradeqty2"}), "G1 1, G2 1, G1 2");
     voidSale(shop, second["tradeno"].text());
-    EXPECT_EQ(told(returnableOfGoods(shop, "G1"), {"tradeqty2"}), "1, 2");
+    EXPECT_EQ(told(returnableOfGoods(shop, "G1"), {"tradeqty2"}), "3, 2");
     EXPECT_EQ(returnLines(shop, at, returnable()).size(), 3);
     EXPECT_TRUE(returnable().empty());
     EXPECT_EQ(stock("G1"), Decimal());
+}
+
+TEST_F(ReturnsTest, LowersTheDebtThenPaysCashThenGivesBackPrepaidMoneyAndPoints) {
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.settings.set(Setting::pts_enabled, true);
+    shop.add("ctm", {{"ctmno", "C1"}, {"prepay", 100}, {"pointqty", 50}});
+    const QString sale = sell(shop, {{"G1", 5, 100}},
+                              {{"ctmno", "C1"},
+                               {"taxmark", 2},
+                               {"debtamt", 200},
+                               {"crdpay", 100},
+                               {"othpay2", 100},
+                               {"othpay3", 100},
+                               {"usepoint", 50}});
+    writeOff(shop.store, {{{"tradeno", sale}, {"thispay", 100}}});
+    for (const char *back :
+         {"-100 0 0 0 0", "0 -100 0 0 0", "0 -100 0 0 0", "0 0 -100 0 0", "0 0 0 -100 -50"})
+        EXPECT_EQ(
+            told(giveBack(returnable().front(), 1), {"debtamt", "cashpay", "othpay2", "othpay3", "usepoint"}),
+            back);
+    EXPECT_EQ(getunpay(shop, "C1"), Decimal());
+    EXPECT_EQ(told(shop.store.find("ctm", "ctmno", "C1"), {"prepay", "pointqty"}), "100 50");
 }
 
 TEST_F(ReturnsTest, WhatNoLongerHoldsAtTheSaveIsRefusedAndLeavesNoTrace) {
@@ -65,6 +103,10 @@ TEST_F(ReturnsTest, WhatNoLongerHoldsAtTheSaveIsRefusedAndLeavesNoTrace) {
     giveBack(seen[0], 1);
     voidSale(shop, voided);
     giveAllBack(whole);
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.add("ctm", {{"ctmno", "C1"}, {"prepay", 10}});
+    const QString ofNobody = sell(shop, {{"G6", 1, 10}}, {{"ctmno", "C1"}, {"othpay2", 10}});
+    shop.store.write([&] { shop.store.execute("DELETE FROM ctm"); });
     TestCashier cashier(shop);
     cashier.scan("G5");
     cashier.pay();
@@ -82,7 +124,8 @@ TEST_F(ReturnsTest, WhatNoLongerHoldsAtTheSaveIsRefusedAndLeavesNoTrace) {
         {[&] { giveAllBack(partly); }, "部分退貨"},
         {[&] { giveAllBack(voided); }, "已作廢"},
         {[&] { giveAllBack(whole); }, "無銷貨明細可退貨"},
-        {[&] { giveAllBack(invoiced); }, "有開立發票"}};
+        {[&] { giveAllBack(invoiced); }, "有開立發票"},
+        {[&] { giveAllBack(ofNobody); }, "已不在檔內"}};
     for (const auto &[steps, words] : cases) EXPECT_TRUE(refusalOf(steps).contains(words)) << words;
     EXPECT_EQ(shop.store.read("SELECT * FROM opitem"), before);
 }
@@ -99,23 +142,46 @@ TEST_F(ReturnsTest, PartsGiveBackTheStockThatTheSaleTookWhateverTheGoodsSayToday
               "S1 G0 -1, S2 G0 1");
 }
 
-TEST_F(ReturnsTest, AWholeReturnClearsTheChargeAndRefillsThePrepaymentButLeavesThePoints) {
+TEST_F(ReturnsTest, AWholeReturnGivesBackTheTendersAndWhatWasCollectedSince) {
     shop.settings.set(Setting::pre_enabled, true);
     shop.settings.set(Setting::pts_enabled, true);
     shop.add("ctm", {{"ctmno", "C1"}, {"prepay", 500}, {"pointqty", 50}});
-    const QString sale =
-        sell(shop, {{"G1", 2, 550}, {"G2", -1, 100}},
-             {{"ctmno", "C1"}, {"taxmark", 2}, {"othpay2", 300}, {"debtamt", 600}, {"discount", 20}});
+    const QString sale = sell(shop, {{"G1", 2, 550}, {"G2", -1, 100}},
+                              {{"ctmno", "C1"},
+                               {"taxmark", 2},
+                               {"othpay2", 300},
+                               {"othpay3", 40},
+                               {"usepoint", 20},
+                               {"debtamt", 600},
+                               {"discount", 20}});
     writeOff(shop.store, {{{"tradeno", sale}, {"thispay", 200}}});
-    const Value points = shop.store.find("ctm", "ctmno", "C1")["pointqty"];
     shop.settings.set(Setting::pre_enabled, false);
+    shop.settings.set(Setting::pts_enabled, false);
 
-    EXPECT_EQ(told(giveAllBack(sale), {"tamount", "discount", "cashpay", "othpay2", "debtamt", "imaxno"}),
-              "-1000 -20 -80 -300 -400 2");
+    Row refund = wholeSaleToReturn(shop, sale);
+    writeOff(shop.store, {{{"tradeno", sale}, {"thispay", 50}}});
+    EXPECT_TRUE(refusalOf([&] { returnWholeSale(shop, at, refund); }).contains("另有收款"));
+    refund = wholeSaleToReturn(shop, sale);
+    refund.set("cashpay", refund["cashpay"].number() + 10); // for a quarter of the points
+    refund.set("othpay3", 30);
+    EXPECT_EQ(told(returnWholeSale(shop, at, refund),
+                   {"tamount", "discount", "cashpay", "othpay2", "othpay3", "usepoint", "debtamt", "imaxno"}),
+              "-1000 -20 -300 -300 -30 -15 -350 2");
     EXPECT_EQ(getunpay(shop, "C1"), Decimal());
-    EXPECT_EQ(told(shop.store.find("ctm", "ctmno", "C1"), {"prepay", "pointqty"}), "500 " + points.text());
+    EXPECT_EQ(told(shop.store.find("ctm", "ctmno", "C1"), {"prepay", "pointqty"}), "500 45");
     EXPECT_EQ(stock("G1").abs() + stock("G2").abs(), Decimal());
     EXPECT_TRUE(returnable().empty());
+}
+
+TEST_F(ReturnsTest, LandsOnTheBillOfItsSaleOrALaterOne) {
+    shop.add("ctm", {{"ctmno", "C1"}, {"debtday", 25}});
+    shop.clock.time = QDateTime(QDate(2026, 3, 26), QTime(12, 0));
+    sell(shop, {{"G1", 3, 10}}, {{"ctmno", "C1"}});
+    EXPECT_EQ(giveBack(returnable().front(), 1)["monthsec"].text(), "011504");
+    shop.store.write([&] { shop.store.execute("UPDATE ctm SET debtday = 0"); });
+    EXPECT_EQ(giveBack(returnable().front(), 1)["monthsec"].text(), "011504");
+    shop.clock.time = QDateTime(QDate(2026, 5, 2), QTime(12, 0));
+    EXPECT_EQ(giveBack(returnable().front(), 1)["monthsec"].text(), "011505");
 }
 
 TEST_F(ReturnsTest, BelongsToTheBusinessDayAndIsNumberedWhereSalesAreTyped) {

@@ -74,3 +74,17 @@ TEST_F(SaleRecordTest, FillsWhatReportsRead) {
     cashier.pay();
     EXPECT_EQ(all(cashier.save(), "cost"), "15");
 }
+
+TEST_F(SaleRecordTest, CommissionsByGoodsCountEveryPiece) {
+    shop.settings.set(Setting::staff_comm_basis, '1');
+    startSale(shop, cashier.sale);
+    for (const int quantity : {10, 1}) {
+        cashier.scan("G1", quantity);
+        cashier.sale.edit(cashier.sale.current(),
+                          [](SaleLine &line) { line.setPrice(380), line.set("rate1", 10); });
+    }
+    cashier.pay();
+    const StoredSale sale = cashier.save();
+    EXPECT_EQ(sale.header["comm1"].number(), 418);
+    EXPECT_EQ(all(sale, "comm1"), "38 38") << "for one unit";
+}

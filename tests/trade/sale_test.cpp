@@ -187,6 +187,9 @@ TEST_F(Discounts, OnEverySecondItemAreCalculatedAnew) {
     discountSecondItems(shop, *sale);
     EXPECT_EQ(lines(), "PAIR 5x100 PAIR 1x100 A 4x100 PAIR 4x0贈品 2ND 2x-20折");
     EXPECT_EQ(sale->lines().back().remark(), "品PAIR");
+    changeLine(*sale, 0, 5, 15, {});
+    discountSecondItems(shop, *sale);
+    EXPECT_EQ(lines(), "PAIR 5x15 PAIR 1x100 A 4x100 PAIR 4x0贈品 2ND 2x-15折") << "no more than it costs";
     changeLine(*sale, 0, 1, 100, {});
     discountSecondItems(shop, *sale);
     EXPECT_EQ(sale->lineCount(), 4);
@@ -249,5 +252,8 @@ TEST_F(OpenSaleTest, TheInvoiceIsNeverAnotherCustomers) {
     setBuyer(shop.settings, *sale, "12345675");
     EXPECT_EQ(buyer("MEMBER"), "12345675") << "typed numbers stay";
     EXPECT_EQ(refusalOf([&] { setBuyer(shop.settings, *sale, ""); }), "");
+    shop.settings.set(Setting::ctm_check_taxid, false);
+    shop.settings.set(Setting::einv_enabled, true);
+    EXPECT_NE(refusalOf([&] { setBuyer(shop.settings, *sale, "4710099001"); }), "") << "an article";
     EXPECT_EQ((*sale)["idno"].text(), "");
 }

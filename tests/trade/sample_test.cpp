@@ -70,3 +70,14 @@ TEST(Sample, IsRefusedByAShopWithGoods) {
     EXPECT_THROW(loadSample(shop), Refusal);
     EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM ctm").integer(), 0);
 }
+
+TEST(Sample, ItsSettingsAreStoredAfterItsData) {
+    TestShop shop;
+    shop.settings.setNamed("title", "本店");
+    shop.settings.save();
+    shop.store.write([&] {
+        fillWithSample(shop);
+        EXPECT_EQ(Settings(shop.folder.path()).named("title"), "本店") << "as after a power cut";
+    });
+    EXPECT_NE(shop.settings.named("title"), "本店");
+}

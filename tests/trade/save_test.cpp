@@ -1,6 +1,10 @@
 #include "core/change_log.h"
 #include "support/station.h"
 #include "support/test_cashier.h"
+#include "trade/goods_code.h"
+#include "trade/prepayment.h"
+#include "trade/returns.h"
+#include "trade/void.h"
 #include <QElapsedTimer>
 #include <QThread>
 #include <set>
@@ -187,6 +191,49 @@ TEST(Save, PrepaymentsAreSpentOnce) {
     EXPECT_EQ(shop.store.find("ctm", "ctmno", "C1")["prepay"].number().text(), "12");
 }
 
+TEST(Save, NothingIsBookedToACustomerWhoWasDeletedMeanwhile) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    TestCashier cashier(shop);
+    cashier.scan("G1");
+    cashier.sale.set("ctmno", "C1");
+    cashier.sale.setTender(Tender::Account, cashier.sale.total());
+    EXPECT_EQ(refusalOf([&] { cashier.save(); }), "S 客戶 C1 已不在檔內,不可簽帳");
+    EXPECT_EQ(refusalOf([&] { takePrepayment(shop, {"C1", 1000, 0}); }), "S 客戶 C1 已不在檔內,請重新選擇");
+    EXPECT_FALSE(shop.store.readOne("SELECT id FROM preout"));
+}
+
+TEST(Save, SellsAUnitOnceUntilItIsBack) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    for (Setting on : {Setting::goods_serial_enabled, Setting::goods_serial_at_pos})
+        shop.settings.set(on, true);
+    shop.add("pdsn", {{"sno", "SN1"}, {"goodno", "G1"}});
+    const auto sell = [&](TestCashier &cashier) {
+        cashier.scan("G1");
+        cashier.sale.edit(0, [](SaleLine &line) { line.set("sno", "SN1"); });
+        cashier.sale.set("ctmno", "C1");
+    };
+    const auto isFound = [&] { return bool(findCode(shop, "SN1").goods); };
+    TestCashier first(shop), second(shop);
+    sell(first), sell(second); // both tills have scanned it
+    const QString sold = first.save(false).header["tradeno"].text();
+    EXPECT_THROW(second.save(false), Refusal);
+    EXPECT_EQ(shop.store.find("pdsn", "sno", "SN1")["otradeno"].text(), sold);
+    EXPECT_FALSE(isFound());
+
+    voidSale(shop, sold);
+    EXPECT_TRUE(isFound());
+    const QString again = second.save(false).header["tradeno"].text();
+    EXPECT_FALSE(isFound());
+
+    returnWholeSale(shop, {"01", "S1"}, wholeSaleToReturn(shop, again));
+    EXPECT_EQ(shop.store.find("pdsn", "sno", "SN1")["otradeno"].text(), again);
+    sellAgain(shop, second.sale, again);
+    EXPECT_NO_THROW(second.save(false));
+    EXPECT_FALSE(isFound());
+}
+
 TEST(Save, RefusesBeforeThePayment) {
     TestShop shop;
     TestCashier::stockUp(shop);
@@ -199,12 +246,21 @@ TEST(Save, RefusesBeforeThePayment) {
     EXPECT_EQ(refusal(), "S 無消費明細,故不可結帳");
     cashier.scan("G1");
     EXPECT_EQ(refusal(), "");
+    cashier.sale.append(cashier.sale.newLine({}, {}));
+    EXPECT_EQ(refusal(), "") << "a line without a code, but without a price, too";
+    cashier.sale.edit(2, [](SaleLine &line) {
+        line.setPrice(30);
+        line.goods.name = "小菜";
+    });
+    EXPECT_EQ(refusal(), "S 「小菜」沒有貨品代號,無法存檔");
+    EXPECT_THROW(holdSale(shop, cashier.sale), Refusal);
+    cashier.sale.remove(2);
 
     // The day of the payment counts, not the one on which the sale began.
     shop.clock.time = QDateTime(QDate(2026, 5, 1), QTime(0, 5));
-    EXPECT_EQ(refusal(), "S 發票購買序號不屬於此銷貨月份,請檢查");
+    EXPECT_EQ(refusal(), "S 發票購買序號不屬於此銷貨月份,請檢查\n銷貨日期:115.05.01");
     EXPECT_EQ(refusal(false), "");
-    InvoiceBooks(shop).buy({"AB", "90000001", "90000001"});
+    InvoiceBooks(shop).buy({"CD", "90000001", "90000001"});
     EXPECT_EQ(refusal(), "");
     for (int line = 0; line < 7; ++line) cashier.scan("G1");
     EXPECT_EQ(refusal(), "S發票號碼已用完,請輸入另一組新的號碼") << "eight lines need two pages";
@@ -231,6 +287,21 @@ TEST(Save, RefusesBeforeThePayment) {
         shop.settings.set(c.setting, c.value);
         EXPECT_EQ(refusal(), c.refusal) << Settings::place(c.setting).name << "=" << c.value;
     }
+}
+
+TEST(Save, RefusesAnEInvoiceThatNoFileCanHold) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    TestCashier cashier(shop);
+    for (int line = 0; line < 999; ++line) cashier.scan("G1");
+    shop.settings.set(Setting::einv_enabled, true);
+    EXPECT_FALSE(saleRefusal(shop, cashier.sale, true));
+    cashier.sale.set("idno", "123"); // as it stands in the customer's record
+    EXPECT_EQ(saleRefusal(shop, cashier.sale, true), "S 買方統編的位數不符,請按「統編」更正");
+    cashier.sale.set("idno", "12345675");
+    cashier.scan("G1");
+    EXPECT_EQ(saleRefusal(shop, cashier.sale, true), "S 電子發票的明細不可超過 999 筆,請分次結帳");
+    EXPECT_FALSE(saleRefusal(shop, cashier.sale, false));
 }
 
 TEST(SaveLog, TellsTheStepsInOrderUnderTheStoredNumber) {

@@ -45,9 +45,11 @@ struct TaxFilesTest : testing::Test {
                    {"btime", "18:05"}});
         sale.take(changes);
         shop.store.write([&] {
-            for (const char *table : {"outp", "opitem"}) shop.store.execute(QString("DELETE FROM ") + table);
+            for (const char *table : {"outp", "opitem", "recpseq"})
+                shop.store.execute(QString("DELETE FROM ") + table);
             shop.store.insert("outp", sale);
         });
+        book("own", "AB", 12345600, 12345699);
         addLine();
     }
     void addLine(const char *taxClass = "") {
@@ -152,12 +154,14 @@ TEST_F(TaxFilesTest, WhatTheSaleChangesInItsMessages) {
         {{{"saleamo", half(10)}, {"freeamo", half(20)}, {"tax3", half(0)}, {"tamount", half(31)}},
          totals,
          "11|20|0|1|32"},
+        {{{"tradedate", QDate(2026, 4, 30)}}, "InvoiceDate", "20260430"},
         {{{"saleamo", 0}, {"freeamo", 100}, {"tax3", -1}, {"tamount", 99}}, totals, "0|99|0|0|99"},
         {{}, "BuyerId CancelReason", "0000000000|作廢", InvoiceMessage::Cancel},
         {{{"badrem", QString(20, u'錯') + "了"}}, "CancelReason", QString(20, u'錯'), InvoiceMessage::Cancel},
     };
     for (const auto &c : cases) {
         sell(c.sale);
+        for (const QString &name : out.entryList(QDir::Files)) QFile::remove(out.filePath(name));
         EXPECT_EQ(texts(message(c.kind), c.elements), c.expected);
     }
 
@@ -213,6 +217,32 @@ TEST_F(TaxFilesTest, WhatWouldBeRefusedLeavesNoFileAndNoMark) {
     EXPECT_EQ(refusal(InvoiceMessage::Cancel), "S公司統一編號未輸入");
 }
 
+TEST_F(TaxFilesTest, OnlyTheShopsOwnInvoicesAreReportedAndEachNumberOnce) {
+    sell();
+    const QByteArray first = message();
+    EXPECT_EQ(message(), first) << "the same sale may be written again";
+    sell({{"chkcode", "9999"}});
+    EXPECT_TRUE(refusalOf([&] { message(); }).contains("另一筆銷貨"));
+    EXPECT_EQ(read("C0401_v31_AB12345678.xml"), first);
+    EXPECT_FALSE(marked());
+    sell({{"tradetime", "10:15"}, {"transmk", 1}});
+    EXPECT_TRUE(message().contains("10:15:00")) << "and so may one that was repaired";
+
+    sell({{"recpno", "AB12345700"}});
+    EXPECT_EQ(refusalOf([&] { message(); }), "S發票號碼不在本店的發票本內");
+    sell({{"tradedate", QDate(2026, 5, 1)}});
+    EXPECT_EQ(refusalOf([&] { message(); }), "S發票號碼不在本店的發票本內");
+}
+
+TEST_F(TaxFilesTest, AFileKeepsTheDecimalsThatTheShopHadWhenItSold) {
+    sell({{"taxmark", 2}});
+    shop.store.write([&] {
+        shop.store.execute("UPDATE opitem SET tradeqty=?, saleprice=?, gamount=?",
+                           {Decimal::from(u"0.35"), Decimal::from(u"35.5"), Decimal::from(u"12.43")});
+    });
+    EXPECT_EQ(texts(message(), "Quantity UnitPrice Amount"), "0.35|35.5|12.43|");
+}
+
 TEST_F(TaxFilesTest, BlankNumbersAreWhatNoDocumentOfThePeriodBears) {
     book("1", "AB", 100, 149);
     book("2", "AB", 0, 49, "11504", 12);
@@ -237,6 +267,8 @@ TEST_F(TaxFilesTest, BlankNumbersAreWhatNoDocumentOfThePeriodBears) {
     const BlankNumbers blank = findBlankNumbers(shop.store, " 11504").value();
     EXPECT_EQ(blank.passed, 6) << "6 to 9, 11 and 12";
     EXPECT_EQ(blank.ranges.at(2).book, "2");
+    exportBlankNumbers(shop, blank.withoutPassed());
+    EXPECT_TRUE(read("E0402__11504.csv").contains("00002,04595257,11504,AB,00000013,00000159"));
     exportBlankNumbers(shop, blank);
     EXPECT_EQ(read("E0402__11504.csv").toStdString(), "line_no,bridno,monthno,rphead,bno,eno,rtype\r\n"
                                                       "00001,04595257,11504,AB,00000000,00000000,07\r\n"

@@ -102,7 +102,15 @@ TEST_F(Tax, OfABusinessBuyerIsTakenFromTheSumAndNotFromEachPrice) {
 }
 
 TEST_F(Tax, ADiscountStaysInTheClassThatItWasTakenFrom) {
-    shop.settings.set(Setting::einv_enabled, true);
+    for (const bool eInvoice : {false, true}) {
+        shop.settings.set(Setting::einv_enabled, eInvoice);
+        shop.settings.set(Setting::tax_per_item, !eInvoice);
+        open(TaxKind::Added);
+        sell({"FREE"});
+        discountSale(shop, *sale, 10);
+        EXPECT_EQ(sale->total(), 10) << "no tax on goods without tax";
+    }
+    shop.settings.set(Setting::tax_per_item, false);
     shop.settings.set(Setting::sys_qty_decimals, "1");
     shop.settings.set(Setting::pos_discount_goods, "OFFZERO"); // for all classes, and with the wrong marks
     shop.settings.set(Setting::price_second_goods, "OFF");

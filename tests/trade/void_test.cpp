@@ -40,6 +40,18 @@ TEST(Void, TakesBackWhatTheSalesMovedWhateverTheSwitchesSayNow) {
     EXPECT_EQ(holdings(shop.store), before);
 }
 
+TEST(Void, IsNeverDatedBeforeItsSale) {
+    TestShop shop;
+    const QDate tomorrow(2026, 3, 17); // in the evening a shop may sell for the next day
+    for (const char *number : {"S1", "S2"}) shop.add("outp", {{"tradeno", number}, {"tradedate", tomorrow}});
+    EXPECT_EQ(refusalOf([&] {
+                  voidSale(shop, "S1", {shop.clock.now(), "wrong"});
+              }),
+              "S 作廢日期不可早於發票日期,請檢查");
+    voidSale(shop, "S2");
+    EXPECT_EQ(shop.store.find("outp", "tradeno", "S2")["brecpdate"].date(), tomorrow);
+}
+
 TEST(Void, GivesBackPiecesAndPointsAndNotesWhen) {
     TestShop shop;
     shop.settings.set(Setting::goods_unit_conv, true);

@@ -33,16 +33,18 @@ QWidget *servedBy(const QWidget *window, const QString &script) {
     return nullptr;
 }
 
-/// The rows of the report window that waits behind the adjustment, if it prints them with this layout.
-ReportData ownRows(const QWidget *window, const QString &layout) {
-    for (; window; window = window->parentWidget()) {
-        if (const auto *report = qobject_cast<const ReportWindow *>(window)) {
-            ReportData data = report->sample();
-            if (data.layout.compare(layout, Qt::CaseInsensitive) != 0) data.rows.clear();
-            return data;
-        }
-    }
-    return {};
+/// The report window that waits behind the adjustment; nullptr when there is none.
+const ReportWindow *reportBehind(const QWidget *window) {
+    for (; window; window = window->parentWidget())
+        if (const auto *report = qobject_cast<const ReportWindow *>(window)) return report;
+    return nullptr;
+}
+
+/// Its rows, if it prints them with this layout.
+ReportData ownRows(const ReportWindow &report, const QString &layout) {
+    ReportData data = report.sample();
+    if (data.layout.compare(layout, Qt::CaseInsensitive) != 0) data.rows.clear();
+    return data;
 }
 
 /// The choice of what to adjust. It stays open after each, for the next.
@@ -53,8 +55,7 @@ public:
         , m_window(window)
         , m_about(about)
         , m_export("ex_" + (report.empty() ? window : report[0].text()))
-        , m_layout(report.size() > 1 ? report[1].text() : QString())
-        , m_start(report.size() > 2 ? report[2].text() : QString()) {
+        , m_layout(report.size() > 1 ? report[1].text() : QString()) {
         std::vector<std::pair<QString, QString>> items{{"screen", "欄位名稱調整(Screen)"}};
         if (!m_layout.isEmpty() || !about.layouts.isEmpty())
             items.insert(items.begin(), {"report", about.report});
@@ -82,7 +83,7 @@ private:
     QWidget *makeChoice() {
         std::vector<FormField> fields;
         for (const auto &[caption, name, options] : m_about.choices)
-            fields.push_back(options.isEmpty() ? field::check(caption, name)
+            fields.push_back(options.isEmpty() ? field::check(caption, name).span(12)
                                                : field::options(caption, name, options));
         m_choice = new Form(desk, fields);
         m_choice->setState(Editing::Changing);
@@ -104,7 +105,7 @@ private:
     void adjust() {
         const QString item = m_items->value();
         if (item == "report")
-            editLayout(desk, layout(), m_start);
+            editLayout(desk, layout());
         else if (item == "screen")
             editScript(desk, "Scr_" + m_window, "欄位名稱調整檔");
         else
@@ -113,7 +114,7 @@ private:
 
     const QString m_window;
     const Adjustment m_about;
-    const QString m_export, m_layout, m_start;
+    const QString m_export, m_layout;
     OptionGroup *m_items;
     Form *m_choice = nullptr;
 };
@@ -168,11 +169,13 @@ void editOrBeginScript(const Desk &desk, const QString &name) {
 void editLayout(const Desk &desk, const QString &name, const QString &start) {
     if (!allowed(desk)) return;
     const Shop &shop = desk.shop;
-    const QString first =
-        start.isEmpty() ? QString::fromUtf8(ReportLayout::listSource({{"欄位", "field", 60}}, {})) : start;
+    const ReportWindow *report = reportBehind(desk.parent);
+    QString first = start;
+    if (first.isEmpty() && report) first = report->listFor(name);
+    if (first.isEmpty()) first = QString::fromUtf8(ReportLayout::listSource({{"欄位", "field", 60}}, {}));
     QString source = QString::fromUtf8(layoutSource(shop, name));
     if (source.isEmpty()) source = first;
-    const ReportSample sample(shop, name, ownRows(desk.parent, name), first);
+    const ReportSample sample(shop, name, report ? ownRows(*report, name) : ReportData(), first);
     auto *pages = new PageView;
     EditedText work{.title = shownPath(shop, ownLayout(shop, name)), .text = source};
     work.preview = pages;

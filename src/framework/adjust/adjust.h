@@ -10,5 +10,6 @@ void addAdjustmentWindows(WindowTable &windows);
 void editScript(const Desk &desk, const QString &name, const QString &kind);
 /// The same, but a missing script starts empty. Its file is made when it is saved.
 void editOrBeginScript(const Desk &desk, const QString &name);
-/// Edits a layout in a file of the folder rpt, which starts with the program's own layout or with `start`.
+/// Edits a layout in a file of the folder rpt. It starts with the program's own layout, or else with `start`
+/// or with the built-in list that the report window behind it prints in its place.
 void editLayout(const Desk &desk, const QString &name, const QString &start = {});

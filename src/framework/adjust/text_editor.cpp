@@ -5,11 +5,11 @@
 #include "framework/paper/report_layout.h"
 #include "framework/scripts/script.h"
 #include "framework/widgets/finish_window.h"
+#include "framework/widgets/memo_edit.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include <QLabel>
 #include <QListWidget>
-#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScroller>
 #include <QSplitter>
@@ -30,7 +30,7 @@ TextEditor::TextEditor(const Desk &desk, const EditedText &work)
     , m_desk(desk.under(this))
     , m_work(work) {
     setWindowTitle(work.title);
-    m_text = new QPlainTextEdit(work.text);
+    m_text = new MemoEdit(work.text);
     m_text->setObjectName("text");
     m_text->setLineWrapMode(QPlainTextEdit::NoWrap);
     m_text->setStyleSheet(QString("font-family: 'Noto Sans Mono CJK TC'; font-size: %1px").arg(px(15)));

@@ -4,12 +4,12 @@
 #include "core/format.h"
 #include "framework/forms/picture_box.h"
 #include "framework/forms/text_rules.h"
+#include "framework/widgets/memo_edit.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
-#include <QPlainTextEdit>
 #include <QRegularExpression>
 #include <QValidator>
 
@@ -91,7 +91,7 @@ QWidget *FieldEditor::make() const {
     }
     case FormField::Options: return new OptionGroup(m_field.choices);
     case FormField::Memo: {
-        auto *text = new QPlainTextEdit;
+        auto *text = new MemoEdit;
         text->setTabChangesFocus(true);
         text->setFixedHeight(theme::px(84));
         return text;
@@ -103,6 +103,7 @@ QWidget *FieldEditor::make() const {
     if (m_field.kind == FormField::Number) {
         line->setAlignment(Qt::AlignRight);
         line->setValidator(new Digits(line));
+        line->setProperty("figure", true);
         QObject::connect(line, &QLineEdit::textEdited, [line] { line->setModified(true); });
     } else if (m_field.kind != FormField::Secret) {
         limitText(*line, m_shop.messages, bytes(),
@@ -127,8 +128,11 @@ Value FieldEditor::value(const QWidget *editor) const {
     case FormField::Number: return Decimal::from(typed);
     case FormField::Date: return dateFrom(m_shop.settings, typed).value_or(QDate());
     case FormField::Secret: return typed;
-    default: return big5::fit(typed, std::numeric_limits<int>::max());
+    default: break;
     }
+    // Nobody looks for a code that begins with a blank.
+    const bool isCode = m_field.isKey || m_field.column == "gbarcode";
+    return big5::fit(isCode ? typed.trimmed() : typed, std::numeric_limits<int>::max());
 }
 
 QString FieldEditor::text(const Value &value) const {
@@ -159,7 +163,10 @@ void FieldEditor::put(QWidget *editor, const Value &value) const {
         // What was just typed stays; a stored secret never comes to the screen.
         if (m_field.kind == FormField::Secret) return line->text() == value.text() ? void() : line->clear();
         const bool cut = m_stored && m_stored->type == schema::Type::Text;
-        line->setText(cut ? big5::fit(text(value), m_stored->width) : text(value));
+        const QString shown = cut ? big5::fit(text(value), m_stored->width) : text(value);
+        // Where the user is typing, caret and selection stay.
+        if (line->hasFocus() && line->text() == shown) return line->setModified(false);
+        line->setText(shown);
         line->setCursorPosition(0);
     }
 }

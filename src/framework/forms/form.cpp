@@ -5,6 +5,7 @@
 #include "framework/forms/picture_box.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QEvent>
@@ -52,22 +53,39 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
         break;
     case QEvent::FocusOut: {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
-        if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) break;
+        // The user doesn't leave a field by being sent back to another one. Two wrong fields would refuse
+        // each other without end.
+        if (m_speaking || reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) break;
         QMetaObject::invokeMethod(
             this, [this, entry] { leave(*entry); }, Qt::QueuedConnection);
         break;
     }
     case QEvent::MouseButtonRelease:
-        if (entry->field->opensByTouch && open(*entry)) return lookUp(*entry, true), true;
+        if (entry->field->opensByTouch && open(*entry)) {
+            lookUp(*entry, true);
+            return true;
+        }
         break;
     case QEvent::MouseButtonDblClick:
-        if (entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
-        if (entry->button && open(*entry)) return lookUp(*entry), true;
+        if (entry->field->offersPhrases && open(*entry)) {
+            addPhrase(*entry);
+            return true;
+        }
+        if (entry->button && open(*entry)) {
+            lookUp(*entry);
+            return true;
+        }
         break;
     case QEvent::KeyPress: {
         const int key = static_cast<QKeyEvent *>(event)->key();
-        if (key == Qt::Key_F2 && entry->button && open(*entry)) return lookUp(*entry), true;
-        if (key == Qt::Key_F2 && entry->field->offersPhrases && open(*entry)) return addPhrase(*entry), true;
+        if (key == Qt::Key_F2 && entry->button && open(*entry)) {
+            lookUp(*entry);
+            return true;
+        }
+        if (key == Qt::Key_F2 && entry->field->offersPhrases && open(*entry)) {
+            addPhrase(*entry);
+            return true;
+        }
         if ((key == Qt::Key_Return || key == Qt::Key_Enter) && !qobject_cast<QPlainTextEdit *>(watched))
             return goOn(*entry);
         break;
@@ -83,7 +101,10 @@ bool Form::goOn(const Entry &entry) {
     const auto isTotal = [this](const Entry &each) { return m_totals && m_totals->isAncestorOf(each.cell); };
     const Entry *const end = m_entries.data() + m_entries.size();
     for (const Entry *next = &entry + 1; next != end && isTotal(*next) == isTotal(entry); ++next)
-        if (open(*next) && next->cell->isVisible()) return next->editor->setFocus(Qt::TabFocusReason), true;
+        if (open(*next) && next->cell->isVisible()) {
+            next->editor->setFocus(Qt::TabFocusReason);
+            return true;
+        }
     return false;
 }
 
@@ -234,11 +255,13 @@ bool Form::focusOn(std::string_view column) {
     return true;
 }
 
-/// Gives the field the focus, with the caret after its text.
+/// Gives the field the focus, with the caret after its text. A date is selected, as after Tab: nobody appends
+/// to one.
 void Form::enter(const Entry &entry) {
     const bool there = entry.editor->hasFocus();
     entry.editor->setFocus();
-    if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->end(false);
+    if (auto *line = qobject_cast<QLineEdit *>(entry.editor))
+        entry.field->kind == FormField::Date ? line->selectAll() : line->end(false);
     if (there) emit entered(entry.editor->objectName());
 }
 
@@ -251,14 +274,18 @@ QString Form::problemOf(const Entry &entry) const try {
 
 /// Says what is wrong and returns to the field; what was typed stays.
 bool Form::refuse(Entry &entry, const QString &problem) {
-    {
-        const QScopedValueRollback speaking(m_speaking, true);
-        m_desk.shop.messages.msgbox(problem);
-    }
+    const QScopedValueRollback speaking(m_speaking, true);
+    m_desk.shop.messages.msgbox(problem);
     if (m_desk.shop.settings.named("touchmode") == "!")
         if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->clear();
     entry.editor->setFocus();
     return false;
+}
+
+/// What was typed into a field may be continued in the keypad's line, so it isn't wrong yet.
+static bool goesOnInKeypad() {
+    const QWidget *focus = QApplication::focusWidget();
+    return focus && focus->property("goesOn").toBool();
 }
 
 void Form::leave(Entry &entry) {
@@ -268,7 +295,7 @@ void Form::leave(Entry &entry) {
     // A typed text that is no date has the blank value, so `changed` alone would miss it.
     if (!changed && !(line && line->isModified())) return;
     if (const QString problem = problemOf(entry); !problem.isEmpty()) {
-        refuse(entry, problem);
+        if (!goesOnInKeypad()) refuse(entry, problem);
         return;
     }
     accept(entry);
@@ -294,6 +321,11 @@ bool Form::check() {
         accept(entry);
     }
     return true;
+}
+
+void Form::dropWrong() {
+    for (Entry &entry : m_entries)
+        if (open(entry) && !problemOf(entry).isEmpty()) put(entry, entry.given);
 }
 
 /// The answer of another window comes into the field as if it had been typed and left.

@@ -42,6 +42,8 @@ public:
     /// Looks at all fields as if each were just left. Says what is wrong with the first wrong one and goes
     /// there.
     bool check();
+    /// Gives the fields with a wrong entry what they held before it.
+    void dropWrong();
     void focusFirst();
     bool focusOn(std::string_view column); ///< false when there is no such field, or it takes no input
 

@@ -194,7 +194,7 @@ void Form::watch(Entry &entry) {
     } else if (auto *group = qobject_cast<OptionGroup *>(entry.editor)) {
         connect(group, &OptionGroup::chosen, this, [this, &entry, tell] {
             tell();
-            leave(entry);
+            accept(entry); // at once: the option that was touched has the focus, so leave() would wait
         });
     } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
         connect(text, &QPlainTextEdit::textChanged, this, tell);

@@ -26,6 +26,7 @@ Keypad::Keypad(const Desk &desk, Form &form, const KeypadSpec &spec)
         m_entry = new QLineEdit;
         m_entry->setObjectName("stextbox1");
         m_entry->setProperty("touch", true);
+        m_entry->setProperty("goesOn", true); // for the form
         m_entry->installEventFilter(this);
         column->addWidget(m_entry);
         addEntryKeys(*pad);
@@ -40,6 +41,10 @@ Keypad::Keypad(const Desk &desk, Form &form, const KeypadSpec &spec)
     column->addWidget(pad);
     column->addStretch(1);
     connect(&form, &Form::entered, this, &Keypad::serve);
+    // What is typed into the field goes on in the line.
+    connect(&form, &Form::edited, this, [this](const QString &column) {
+        if (column.toStdString() == m_column) serve(column);
+    });
 }
 
 void Keypad::addTextKeys(NumberPad &pad) {
@@ -81,6 +86,7 @@ void Keypad::serve(const QString &column) {
     m_column = column.toStdString();
     const auto field = std::ranges::find(m_form.fields(), m_column, &FormField::column);
     m_caption = field->caption.trimmed();
+    m_isDate = field->kind == FormField::Date;
     if (!m_entry) return;
     const QString typed = m_form.typed(m_column);
     m_entry->setEchoMode(field->kind == FormField::Secret ? QLineEdit::Password : QLineEdit::Normal);
@@ -128,6 +134,18 @@ void Keypad::takeBack() {
     if (m_column.empty()) return;
     m_form.type(m_column, m_entry->text());
     m_form.focusOn(m_column); // which shows the new text here
+    if (auto *field = qobject_cast<QLineEdit *>(m_form.editor(m_column))) field->end(false);
+}
+
+/// Enters the line because the record is saved. A text that is no date goes into its field as it is, to be
+/// refused there: as an empty date it would erase the old one.
+void Keypad::enterLine() {
+    const QString typed = m_entry->text();
+    m_form.type(m_column, typed);
+    auto *field = qobject_cast<QLineEdit *>(m_form.editor(m_column));
+    if (!field || !field->text().isEmpty() || typed.trimmed().isEmpty() || !m_isDate) return;
+    field->insert(typed);
+    field->setModified(true);
 }
 
 void Keypad::lookUpPhrase() {
@@ -140,14 +158,15 @@ bool Keypad::eventFilter(QObject *watched, QEvent *event) {
     if (watched == &m_form) {
         if (event->type() == pendingInputEvent && m_entry->isModified() && !m_column.empty()) {
             m_entry->setModified(false);
-            m_form.type(m_column, m_entry->text());
+            enterLine();
         }
     } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
         m_entry->clearFocus(); // else the focus would go to the form's last field, and scroll to it
         m_entry->setText({});
         m_entry->setModified(false);
     } else if (event->type() == QEvent::MouseButtonDblClick) {
-        return lookUpPhrase(), true;
+        lookUpPhrase();
+        return true;
     }
     return QWidget::eventFilter(watched, event);
 }

@@ -19,6 +19,7 @@ LineModel::LineModel(const Desk &desk, const LinesSpec &spec, QObject *parent)
 }
 
 QVariant LineModel::data(const QModelIndex &index, int role) const {
+    if (!index.isValid()) return {}; // Ctrl+C asks for the current cell even when there is none
     const LineColumn &column = columns[index.column()];
     const Row &line = lines[index.row()];
     const bool box = column.field.kind == FormField::Check;
@@ -52,7 +53,7 @@ QVariant LineModel::headerData(int section, Qt::Orientation orientation, int rol
 
 Qt::ItemFlags LineModel::flags(const QModelIndex &index) const {
     const Qt::ItemFlags flags = QAbstractTableModel::flags(index);
-    if (!isOpen(index.column())) return flags;
+    if (!index.isValid() || !isOpen(index.column())) return flags;
     return flags |
            (field(index.column()).kind == FormField::Check ? Qt::ItemIsUserCheckable : Qt::ItemIsEditable);
 }
@@ -155,7 +156,16 @@ void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
     m_model->editor(index.column())
         .put(editor, m_model->lines[index.row()][m_model->field(index.column()).column]);
     // Also when a button has changed the line under an open cell: a 3 typed before "0.00" would make 30.
-    if (auto *line = qobject_cast<QLineEdit *>(editor)) line->selectAll();
+    auto *line = qobject_cast<QLineEdit *>(editor);
+    if (!line) return;
+    line->selectAll();
+    // The click that opens a cell still puts the cursor into it.
+    QMetaObject::invokeMethod(
+        line,
+        [line] {
+            if (!line->isModified()) line->selectAll();
+        },
+        Qt::QueuedConnection);
 }
 
 /// Why the entry can't be taken; empty when it was. What nobody typed stays as it is: a price may have more
@@ -167,7 +177,7 @@ QString CellDelegate::fill(const QModelIndex &index, const QWidget *editor) cons
     const std::string &column = m_model->field(index.column()).column;
     Row line = m_model->lines[index.row()];
     const Value typed = type.value(editor);
-    if (line[column] == typed) return {};
+    if (line[column] == typed && !m_model->columns[index.column()].confirms) return {};
     line.set(column, typed);
     try {
         if (m_model->filled) m_model->filled(line, column);
@@ -257,14 +267,18 @@ bool CellDelegate::eventFilter(QObject *watched, QEvent *event) {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
         if (reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason) return false;
     }
-    if (event->type() == QEvent::MouseButtonDblClick) return lookUp(editor), true;
+    if (event->type() == QEvent::MouseButtonDblClick) {
+        lookUp(editor);
+        return true;
+    }
     if (event->type() != QEvent::KeyPress) return QStyledItemDelegate::eventFilter(watched, event);
     switch (static_cast<QKeyEvent *>(event)->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
-    case Qt::Key_Tab: return leave(editor, 1), true;
-    case Qt::Key_Backtab: return leave(editor, -1), true;
-    case Qt::Key_F2: return lookUp(editor), true;
+    case Qt::Key_Tab: leave(editor, 1); break;
+    case Qt::Key_Backtab: leave(editor, -1); break;
+    case Qt::Key_F2: lookUp(editor); break;
     default: return QStyledItemDelegate::eventFilter(watched, event);
     }
+    return true;
 }

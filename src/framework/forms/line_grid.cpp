@@ -1,10 +1,12 @@
 #include "framework/forms/line_grid.h"
 #include "base/text.h"
+#include "core/format.h"
 #include "framework/forms/line_cells.h"
 #include "framework/forms/pending_input.h"
 #include "framework/widgets/hot_key.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
+#include "store/rows.h"
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -46,9 +48,14 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
     m_view->verticalHeader()->hide();
     m_view->verticalHeader()->setDefaultSectionSize(px(38));
     m_view->horizontalHeader()->setHighlightSections(false);
+    // A touch on a heading would go to the first line, which the next touch might delete.
+    m_view->horizontalHeader()->setSectionsClickable(false);
     m_view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     std::vector<int> letters;
-    for (const LineColumn &column : m_model->columns) letters.push_back(column.characters);
+    const auto dateWidth = int(dateText(desk.shop.settings, QDate(2000, 12, 31)).size());
+    for (const LineColumn &column : m_model->columns)
+        letters.push_back(column.field.kind == FormField::Date ? qMax(column.characters, dateWidth)
+                                                               : column.characters);
     setColumnWidths(m_view, letters);
     m_view->installEventFilter(this);
     connect(m_model, &LineModel::dataChanged, this, [this] {
@@ -135,24 +142,37 @@ bool LineGrid::finish() {
     takePendingInput(*this);
     QWidget *editor = m_view->indexWidget(m_view->currentIndex());
     if (!editor) return true;
-    if (!m_cells->take(editor)) return editor->setFocus(), false;
+    if (!m_cells->take(editor)) {
+        editor->setFocus();
+        return false;
+    }
     if (auto *line = qobject_cast<QLineEdit *>(editor)) line->setModified(false);
     return true;
 }
 
+Row LineGrid::newLine() const {
+    Row line = m_model->blank();
+    if (added) added(line);
+    return line;
+}
+
 void LineGrid::insertLine() {
     const int at = std::min(current() + 1, m_model->rowCount());
-    m_model->insert(at, m_model->blank());
+    m_model->insert(at, newLine());
     m_model->number();
     m_view->setFocus();
     m_view->setCurrentIndex(m_model->index(at, m_model->firstColumn()));
 }
 
-/// The lines above keep the numbers that were typed into them.
+/// The lines above keep the numbers that were typed into them, or that deleted lines have left.
 void LineGrid::appendLine() {
     const int at = m_model->rowCount();
-    Row line = m_model->blank();
-    if (!m_spec.number.empty()) line.set(m_spec.number, at + 1);
+    Row line = newLine();
+    if (!m_spec.number.empty()) {
+        Decimal highest;
+        for (const Row &each : lines()) highest = std::max(highest, each[m_spec.number].number());
+        line.set(m_spec.number, Decimal(highest.whole()) + 1);
+    }
     m_model->insert(at, line);
     m_view->setCurrentIndex(m_model->index(at, m_model->firstColumn()));
 }
@@ -176,12 +196,14 @@ void LineGrid::removeLine() {
 void LineGrid::copyLine() {
     const int at = current();
     if (at < 0) return;
-    Row copy = m_model->blank();
-    copy.take(m_model->lines[at]);
+    Rows copies{m_model->lines[at]};
+    removeFields(copies, {"id"});
+    Row &copy = copies.front();
     if (copy.has("pkno")) copy.set("pkno", 0); // it identifies a line: the document gives the copy its own
     if (m_model->table)
         for (const schema::Field &field : m_model->table->fields)
             if (field.type == schema::Type::Memo) copy.set(field.name, Value(QString()));
+    if (added) added(copy);
     m_model->insert(m_model->rowCount(), copy);
     m_model->number();
     m_view->setCurrentIndex(m_model->index(m_model->rowCount() - 1, 0));
@@ -210,8 +232,14 @@ bool LineGrid::eventFilter(QObject *watched, QEvent *event) {
         QMetaObject::invokeMethod(this, &LineGrid::startTyping, Qt::QueuedConnection);
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent *>(event)->key();
-        if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab) return go(1), true;
-        if (key == Qt::Key_Backtab) return go(-1), true;
+        if (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab) {
+            go(1);
+            return true;
+        }
+        if (key == Qt::Key_Backtab) {
+            go(-1);
+            return true;
+        }
         if (key == Qt::Key_Down && !m_spec.fixed && current() == m_model->rowCount() - 1) {
             if (finish()) appendLine();
             return true;

@@ -14,9 +14,10 @@ struct LineColumn {
     int characters = 10; ///< width of the column, in letters
     /// A text that is shown instead of the field and never typed, such as a name looked up or a total.
     std::function<QString(const Shop &, const Row &line)> text = {};
-    bool passed = false; ///< seldom typed: Enter and Tab skip it, Shift+Tab and a touch don't
-    QString search = {}; ///< window that a right click opens, as F2 does the picker
-    bool asks = false;   ///< F2, a double click and a right click call LineGrid::asked
+    bool passed = false;   ///< seldom typed: Enter and Tab skip it, Shift+Tab and a touch don't
+    QString search = {};   ///< window that a right click opens, as F2 does the picker
+    bool asks = false;     ///< F2, a double click and a right click call LineGrid::asked
+    bool confirms = false; ///< LineGrid::filled hears of what is typed also when the value stays the same
 };
 
 /// The lines of a document, as data. Without a table they are free rows, to be ticked or completed in a
@@ -41,6 +42,9 @@ public:
     /// Called when a cell was filled, to work out what follows from it. A Refusal is told, and the cell stays
     /// open.
     std::function<void(Row &line, const std::string &column)> filled;
+
+    /// Called for each line that the user adds, to fill in what it begins with.
+    std::function<void(Row &line)> added;
 
     /// The user asked for more about a cell of the current line, in a column that `asks`.
     std::function<void(const std::string &column)> asked;
@@ -67,6 +71,7 @@ private:
     void removeLine();
     void copyLine();
     void appendLine();
+    Row newLine() const;
     void ask(const QModelIndex &cell);
     void go(int direction);
 

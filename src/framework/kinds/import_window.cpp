@@ -91,7 +91,15 @@ private:
         if (!QFileInfo(file).isFile())
             throw Refusal(m_spec.missing.isEmpty() ? text("S找不到檔案 ", "SThere is no file ") + file
                                                    : m_spec.missing);
+        QString question;
         try {
+            if (m_spec.question)
+                withProgress(this, text("檢查匯入檔案中,請稍候...", "Checking..."), [&](const Going &going) {
+                    question = m_spec.question({desk, file, chosen, going});
+                    return true;
+                });
+            if (!question.isEmpty() && !desk.shop.messages.ask(question))
+                throw Refusal(text("S資料未匯入", "SNothing was imported"));
             withProgress(this, text("資料匯入中,請稍候...", "Importing..."), [&](const Going &going) {
                 m_spec.run({desk, file, chosen, going});
                 return true;

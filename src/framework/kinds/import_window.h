@@ -35,6 +35,9 @@ struct ImportSpec {
     std::function<void(const Desk &, const Row &chosen)> check = {};
     /// The place for questions to the user, after `check`. False closes the window.
     std::function<bool(const Desk &, const QString &file)> asks = {};
+    /// Reads ahead what `run` would do. What it gives is asked before that; nothing is asked when it is
+    /// empty.
+    std::function<QString(const ImportRun &)> question = {};
 };
 
 /// Shows the window until it closes. True when something was imported.

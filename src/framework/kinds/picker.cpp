@@ -129,7 +129,10 @@ std::optional<Row> Picker::choose() {
 bool Picker::eventFilter(QObject *watched, QEvent *event) {
     if (event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent *>(event)->key();
-        if (key == Qt::Key_Return || key == Qt::Key_Enter) return accept(), true;
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+            accept();
+            return true;
+        }
     }
     return QDialog::eventFilter(watched, event);
 }

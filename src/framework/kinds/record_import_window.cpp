@@ -4,6 +4,7 @@
 #include "framework/kinds/import_window.h"
 #include "framework/widgets/theme.h"
 #include "store/record_import.h"
+#include "store/rows.h"
 #include <QFrame>
 #include <QGridLayout>
 #include <QKeyEvent>
@@ -46,7 +47,10 @@ protected:
     /// Enter goes to the next name; it doesn't start the import.
     bool eventFilter(QObject *watched, QEvent *event) override {
         const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-        if (key == Qt::Key_Return || key == Qt::Key_Enter) return focusNextChild(), true;
+        if (key == Qt::Key_Return || key == Qt::Key_Enter) {
+            focusNextChild();
+            return true;
+        }
         return QWidget::eventFilter(watched, event);
     }
 
@@ -132,24 +136,47 @@ void store(const RecordImportSpec &spec, const std::vector<std::string> &fields,
     });
 }
 
+QString questionOf(const RecordImportSpec &spec, const std::vector<std::string> &fields,
+                   const ImportRun &run) {
+    std::vector<int> columns;
+    Names names;
+    for (int column = 0; column < std::ssize(fields); ++column) {
+        if (!std::ranges::count(spec.questioned, fields[column])) continue;
+        columns.push_back(column);
+        names.push_back(fields[column]);
+    }
+    if (columns.empty() || !run.chosen["replace"].on()) return {};
+    const Row blank = blankRow(std::move(names));
+    const schema::Table &table = schema::tableNamed(spec.table);
+    const RecordImport records(run.desk.shop.store, spec.table, fields, true);
+    std::map<QString, Row> imported;
+    run.read(records.format(kinds[run.chosen["kind"].integer()]), [&](const FileLine &line) {
+        Row &row = imported[records.keyOf(line)] = blank;
+        for (const int column : columns)
+            row.set(fields[column], line.value(column, *table.field(fields[column])));
+    });
+    return spec.question(run.desk.shop, imported, run.going);
+}
+
 bool show(const Desk &desk, const RecordImportSpec &spec) {
     FileColumns *columns = nullptr;
     const auto check = [&](const Desk &, const Row &chosen) {
         checkChoice(desk.shop, chosen);
         columns->fields();
     };
-    return showImport(desk,
-                      {.name = spec.name,
-                       .title = spec.title,
-                       .fields = {field::options("標準型態", "kind", endings),
-                                  field::options("重新更新方式", "replace", {"忽略", "取代"})},
-                       .run = [&](const ImportRun &run) { store(spec, columns->fields(), run); },
-                       .opened =
-                           [](Form &form) {
-                               form.show({{"kind", 0}, {"replace", 1}});
-                           },
-                       .below = [&](const Desk &) { return columns = new FileColumns(desk.shop, spec); },
-                       .check = check});
+    return showImport(
+        desk, {.name = spec.name,
+               .title = spec.title,
+               .fields = {field::options("標準型態", "kind", endings),
+                          field::options("重新更新方式", "replace", {"忽略", "取代"})},
+               .run = [&](const ImportRun &run) { store(spec, columns->fields(), run); },
+               .opened =
+                   [](Form &form) {
+                       form.show({{"kind", 0}, {"replace", 1}});
+                   },
+               .below = [&](const Desk &) { return columns = new FileColumns(desk.shop, spec); },
+               .check = check,
+               .question = [&](const ImportRun &run) { return questionOf(spec, columns->fields(), run); }});
 }
 }
 

@@ -1,5 +1,6 @@
 #include "framework/kinds/record_window.h"
 #include "base/text.h"
+#include "base/text_error.h"
 #include "core/attempt.h"
 #include "core/change_log.h"
 #include "core/server_calls.h"
@@ -141,6 +142,7 @@ void RecordWindow::makeLines() {
     m_lines = new LineGrid(m_desk, *m_spec.lines);
     // The name xbrowse1 is left to the grid of lines, which is what scripts mean by it.
     m_records->findChild<QWidget *>("xbrowse1")->setObjectName("browse");
+    if (m_spec.lineAdded) m_lines->added = [this](Row &line) { m_spec.lineAdded(*this, line); };
     if (m_spec.lineFilled)
         m_lines->filled = [this](Row &line, const std::string &column) {
             m_spec.lineFilled(*this, line, column);
@@ -296,6 +298,7 @@ void RecordWindow::edit() {
     }
     show(now);
     setState(Editing::Changing);
+    if (m_spec.editing) m_spec.editing(*this);
 }
 
 void RecordWindow::undo() {
@@ -303,6 +306,20 @@ void RecordWindow::undo() {
     const bool wasNew = state() == Editing::Adding;
     setState(Editing::Browsing);
     show(wasNew ? m_records->last() : m_record);
+}
+
+/// Tells which number the record can't hold. The store knows its field, as "amount: 12345 is too wide".
+static TextError withCaption(const RecordSpec &spec, const std::range_error &problem) {
+    const QString told = problem.what(), number = told.section(u' ', 1, 1);
+    const std::string column = told.section(u':', 0, 0).toStdString();
+    QString caption = QString::fromStdString(column);
+    if (spec.lines)
+        for (const LineColumn &each : spec.lines->columns)
+            if (each.field.column == column) caption = each.field.caption;
+    for (const FormField &field : spec.fields)
+        if (field.column == column) caption = field.caption;
+    return TextError(text("數字太大,請檢查「%1」: %2", "The number is too large: %1 %2")
+                         .arg(caption.simplified(), number));
 }
 
 void RecordWindow::save() {
@@ -317,9 +334,12 @@ void RecordWindow::save() {
         return meetOtherStation(after);
     } catch (const std::exception &problem) {
         logSave(after, "REVERT");
-        tellProblem(shop().messages, &shop().log, problem,
-                    text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請檢查及重新輸入!",
-                         "SSave unsuccessful,please check and re-input!!"));
+        const QString failed = text(m_spec.document ? "S存檔不成功,請重存!" : "S存檔不成功!請檢查及重新輸入!",
+                                    "SSave unsuccessful,please check and re-input!!");
+        if (const auto *tooWide = dynamic_cast<const std::range_error *>(&problem))
+            tellProblem(shop().messages, &shop().log, withCaption(m_spec, *tooWide), failed);
+        else
+            tellProblem(shop().messages, &shop().log, problem, failed);
         if (after[m_spec.key].isBlank()) m_form->focusOn(m_spec.key);
         return;
     }
@@ -400,11 +420,11 @@ void RecordWindow::erase() {
         return;
     }
     if (m_spec.beforeDelete && !m_spec.beforeDelete(*this, m_record)) return;
-    const QString question =
-        text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?");
-    if (property("pdelask").toBool() &&
-        !shop().messages.ask(m_spec.deleteQuestion.isEmpty() ? question : m_spec.deleteQuestion))
-        return;
+    QString question = m_spec.deleteQuestion ? m_spec.deleteQuestion(*this, m_record) : QString();
+    if (question.isEmpty())
+        question =
+            text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?");
+    if (property("pdelask").toBool() && !shop().messages.ask(question)) return;
     const Row next = m_records->after(m_record);
     try {
         shop().store.write([&] {

@@ -47,7 +47,6 @@ struct RecordSpec {
     QString print = {};           ///< window of the print button; opened with the key
     QString browse = {};          ///< window of the browse button, which answers like the query
     QString keyMissing = {};      ///< message when a record without a key is saved
-    QString deleteQuestion = {};  ///< instead of the usual one
     std::optional<LinesSpec> lines = {};
     std::optional<DocumentSeries> series = {};
     std::optional<KeypadSpec> keypad = {}; ///< in place of the list while a record is typed
@@ -64,9 +63,12 @@ struct RecordSpec {
     std::function<void(RecordWindow &)> opened = {};             ///< a Refusal keeps the window closed
     std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
     std::function<void(RecordWindow &)> adding = {};             ///< the new record can be typed
+    std::function<void(RecordWindow &)> editing = {};            ///< a stored one can be typed
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
     /// Called when a field was left with a new value.
     std::function<void(RecordWindow &, const std::string &column)> filled = {};
+    /// The user has added a line, which begins with what this fills in.
+    std::function<void(RecordWindow &, Row &line)> lineAdded = {};
     /// A cell of a line was filled. What is refused stays open.
     std::function<void(RecordWindow &, Row &line, const std::string &column)> lineFilled = {};
     /// Called when the user asks for more about a cell, see LineColumn::asks and changeLine().
@@ -79,6 +81,8 @@ struct RecordSpec {
     /// document.
     std::function<void(RecordWindow &, const Row &before, Row &after, Rows &lines)> inSave = {};
     std::function<bool(RecordWindow &, const Row &)> beforeDelete = {};
+    /// Gives what is asked before a record is deleted; an empty text for the usual question.
+    std::function<QString(RecordWindow &, const Row &)> deleteQuestion = {};
     /// Called inside the transaction, with the record as the store holds it now. Its lines are still there.
     std::function<void(RecordWindow &, const Row &)> inDelete = {};
 

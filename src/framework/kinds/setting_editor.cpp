@@ -126,7 +126,10 @@ QLineEdit *SettingEditor::makeBox() {
 
 bool SettingEditor::eventFilter(QObject *watched, QEvent *event) {
     // The wheel scrolls the page. It doesn't choose another port in passing.
-    if (event->type() == QEvent::Wheel) return event->ignore(), true;
+    if (event->type() == QEvent::Wheel) {
+        event->ignore();
+        return true;
+    }
     // A small box, or one of zeros, has no room for more, so its text is selected and typing replaces it.
     constexpr int smallBox = 5;
     auto *line = qobject_cast<QLineEdit *>(watched);

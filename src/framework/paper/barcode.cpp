@@ -13,6 +13,8 @@ bool isEan(const QByteArray &digits) {
 }
 
 int symbology(Code::Kind kind, const QByteArray &bytes) {
+    // Without CHK, eight digits would become a part of an EAN-13.
+    if ((kind == Code::Auto || kind == Code::Ean) && isEan(bytes)) return BARCODE_EANX_CHK;
     switch (kind) {
     case Code::Ean: return BARCODE_EANX;
     case Code::Code39: return BARCODE_CODE39;
@@ -20,7 +22,7 @@ int symbology(Code::Kind kind, const QByteArray &bytes) {
     case Code::Qr: return BARCODE_QRCODE;
     case Code::Auto: break;
     }
-    return isEan(bytes) ? BARCODE_EANX : BARCODE_CODE128;
+    return BARCODE_CODE128;
 }
 }
 

@@ -145,13 +145,30 @@ std::vector<Report::Piece> Report::pieces(int page) const {
         for (const ReportItem &item : placed.band->items) {
             QString text = fill(item.text, placed, page);
             if (item.kind == ReportItem::Line && item.text.optional && text.isEmpty()) continue;
-            pieces.push_back({&item, grown(item, placed), std::move(text), repeated});
+            const bool number = isNumber(item.text, placed.row);
+            pieces.push_back({&item, grown(item, placed), std::move(text), repeated, number});
         }
     };
     for (const Placed &placed : m_pages[page - 1])
         take(placed, page > 1 && placed.band == &m_layout.pageHeader);
     take({&m_layout.pageFooter, {m_layout.margins.left(), m_bottom}, -1}, true);
     return pieces;
+}
+
+QString Report::heading(int page) const {
+    QStringList texts;
+    for (const Placed &placed : m_pages[page - 1])
+        if (placed.band == &m_layout.pageHeader)
+            for (const ReportItem &item : placed.band->items) texts << fill(item.text, placed, 0);
+    return texts.join(u'\n');
+}
+
+bool Report::isNumber(const ReportText &text, int row) const {
+    if (text.parts.size() != 1) return false;
+    const ReportText::Part &part = text.parts.front();
+    if (!part.decimals.empty()) return true;
+    const Value *found = part.kind == ReportText::Part::Field ? value(part.name, row) : nullptr;
+    return found && (found->kind() == Value::Kind::Number || found->kind() == Value::Kind::Integer);
 }
 
 const Value *Report::value(const std::string &name, int row) const {
@@ -192,7 +209,9 @@ QString Report::fill(const ReportText &text, const Placed &placed, int page) con
             if (placed.totals) filled += QString::number(placed.totals->count);
             break;
         case Part::Number: filled += QString::number(placed.row + 1); break;
-        case Part::Page: filled += QString::number(page); break;
+        case Part::Page:
+            if (page > 0) filled += QString::number(page);
+            break;
         case Part::Pages:
             if (m_finished) filled += QString::number(pages());
             break;

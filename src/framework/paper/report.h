@@ -38,8 +38,11 @@ public:
         QRectF place;  ///< mm from the corner of the paper
         QString text;  ///< with its values filled in; a picture's file, or a code's content
         bool repeated; ///< page footer, or the page header after the first page
+        bool number;   ///< the text is one number and nothing else
     };
     std::vector<Piece> pieces(int page) const;
+    /// The texts of a page's header without its page number, to tell whether it says something new.
+    QString heading(int page) const;
 
 private:
     struct Totals {
@@ -68,6 +71,7 @@ private:
     QRectF grown(const ReportItem &item, const Placed &placed) const;
     QString fill(const ReportText &text, const Placed &placed, int page) const;
     const Value *value(const std::string &name, int row) const;
+    bool isNumber(const ReportText &text, int row) const;
     void paint(QPainter &painter, const Piece &piece) const;
     void paintText(QPainter &painter, const ReportItem &item, const QRectF &box, const QString &text) const;
 

@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "base/text.h"
 #include "base/text_error.h"
+#include "base/whole_file.h"
 #include "framework/paper/layout_fields.h"
 #include "framework/paper/report_xml.h"
 #include "store/rows.h"
@@ -12,7 +13,6 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <algorithm>
-#include <filesystem>
 
 namespace {
 /// Text pieces that stand beside one another, from left to right.
@@ -158,8 +158,13 @@ QString richHead(const Report &report) {
         .arg(paper.width() > paper.height() ? "\\landscape" : "");
 }
 
+bool isIn(const ReportBand &band, const Line &line) {
+    return std::ranges::any_of(band.items,
+                               [&](const ReportItem &item) { return &item == line.front().item; });
+}
+
 /// The columns of a spreadsheet are those of the rows; other texts go where they begin, numbers where they
-/// end.
+/// end. A sheet has no pages: their header comes again only where it says something new, their footer once.
 Sheet sheetOf(const Report &report, PageRange range) {
     std::vector<double> edges;
     const double margin = report.layout().margins.left();
@@ -175,21 +180,26 @@ Sheet sheetOf(const Report &report, PageRange range) {
             i + 1 < edges.size() ? edges[i + 1] : report.paper().width() - report.layout().margins.right();
         sheet.widths.push_back(qMax(4, qRound((next - edges[i]) / 2)));
     }
-    for (int page = 1; page <= report.pages(); ++page) {
+    std::optional<QString> heading;
+    const int last = range.all() ? report.pages() : qMin(range.last, report.pages());
+    for (int page = 1; page <= last; ++page) {
         if (!range.has(page)) continue;
+        const QString now = report.heading(page);
+        const bool says = !heading || *heading != now;
+        heading = now;
         for (const Line &line : linesOf(report, page)) {
-            if (line.front().repeated && !sheet.rows.empty()) continue;
+            if (isIn(report.layout().pageHeader, line) && !says) continue;
+            if (isIn(report.layout().pageFooter, line) && page < last) continue;
             std::vector<SheetCell> &row = sheet.rows.emplace_back(edges.size());
             for (const Report::Piece &piece : line) {
                 const double at =
                     piece.item->align == Qt::AlignRight ? piece.place.right() : piece.place.left();
                 const auto after = std::ranges::upper_bound(edges, at + 0.1);
                 SheetCell &cell = row[qMax<size_t>(1, after - edges.begin()) - 1];
-                const auto &parts = piece.item->text.parts;
                 const auto number = Decimal::parse(piece.text);
                 cell.bold = piece.item->bold;
                 cell.right = piece.item->align == Qt::AlignRight;
-                if (parts.size() == 1 && !parts[0].decimals.empty() && number && cell.value.isBlank()) {
+                if (piece.number && number && cell.value.isBlank()) {
                     cell.value = *number;
                     cell.decimals = int(piece.text.size() - 1 - piece.text.lastIndexOf('.'));
                     if (!piece.text.contains('.')) cell.decimals = 0;
@@ -331,7 +341,10 @@ QString endingOf(ReportFormat format) {
 static bool write(Report &report, ReportFormat format, const QString &name, PageRange range,
                   const Going &going) {
     if (format == ReportFormat::Pdf) return writePdf(report, name, range, going);
-    if (format == ReportFormat::Spreadsheet) return writeSheet(name, sheetOf(report, range)), true;
+    if (format == ReportFormat::Spreadsheet) {
+        writeSheet(name, sheetOf(report, range));
+        return true;
+    }
 
     QFile file(name);
     bool complete = file.open(QIODevice::WriteOnly);
@@ -363,6 +376,7 @@ static bool write(Report &report, ReportFormat format, const QString &name, Page
 bool convertReport(Report &report, ReportFormat format, const QString &name, PageRange range,
                    const Going &going) {
     if (!report.finish(stretch(going, 0, 0.5))) return false;
+    if (!range.touches(report.pages())) throw noSuchPages(report, range);
     const Going second = stretch(going, 0.5, 1);
     if (format == ReportFormat::Pictures) return writePictures(report, name, range, second);
 
@@ -374,7 +388,7 @@ bool convertReport(Report &report, ReportFormat format, const QString &name, Pag
     try {
         const bool complete = write(report, format, unfinished, range, second);
         if (complete)
-            std::filesystem::rename(unfinished.toStdWString(), name.toStdWString());
+            renameOver(unfinished, name);
         else
             QFile::remove(unfinished);
         return complete;

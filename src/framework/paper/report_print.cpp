@@ -1,6 +1,7 @@
 #include "framework/paper/report_print.h"
 #include "base/text.h"
 #include "base/text_error.h"
+#include "base/whole_file.h"
 #include "core/devices.h"
 #include "framework/paper/print_queue.h"
 #include <QFile>
@@ -12,7 +13,6 @@
 #include <QScopeGuard>
 #include <algorithm>
 #include <cups/cups.h>
-#include <filesystem>
 
 namespace {
 /// Some characters share their glyph with a Kangxi radical, and Qt then names the radical: 日 would copy as
@@ -68,6 +68,13 @@ void setPaper(QPrinter &printer, const Report &report) {
 }
 }
 
+TextError noSuchPages(const Report &report, PageRange range) {
+    return TextError(text("報表共 %1 頁,沒有第 %2-%3 頁", "The report has %1 pages, but none from %2 to %3")
+                         .arg(report.pages())
+                         .arg(range.first)
+                         .arg(range.last));
+}
+
 static DeviceError stopped() { return DeviceError(text("印表機中斷列印", "The printer stopped")); }
 
 /// Qt hands the job to CUPS when the painting ends, and doesn't look at the answer. CUPS keeps that answer
@@ -83,7 +90,11 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
     if (!report.finish(stretch(going, 0, 0.5))) return false;
     const int first = range.all() ? 1 : range.first;
     const int last = range.all() ? report.pages() : qMin(range.last, report.pages());
-    if (first > last) return true;
+    if (!range.touches(report.pages())) {
+        if (!range.missed) throw noSuchPages(report, range);
+        ++*range.missed;
+        return true;
+    }
 
     setPaper(printer, report);
     // A file gets its name when it is whole: whoever watches the folder never takes half of one.
@@ -105,11 +116,12 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
         }
     }
     if (!painter.end()) throw stopped();
-    if (file.isEmpty()) return requireQueued(printer), true;
+    if (file.isEmpty()) {
+        requireQueued(printer);
+        return true;
+    }
     mendText(unfinished);
-    std::error_code problem;
-    std::filesystem::rename(unfinished.toStdU16String(), file.toStdU16String(), problem);
-    if (problem) throw DeviceError(text("無法寫入 %1", "%1 can't be written").arg(file));
+    renameOver(unfinished, file);
     return true;
 }
 

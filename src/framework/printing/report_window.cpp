@@ -6,6 +6,7 @@
 #include "framework/forms/name_check.h"
 #include "framework/printing/report_panel.h"
 #include "framework/widgets/finish_window.h"
+#include "framework/widgets/option_group.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
@@ -77,6 +78,7 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Value
         box->hide();
     }
     if (m_spec.opened) m_spec.opened(*m_form, m_desk, arguments);
+    if (m_list && m_list->size() > 0) m_listed = choice();
     finishWindow(m_desk, *this, spec.list.empty() ? WindowSize::Own : WindowSize::Full);
     m_form->focusFirst();
 }
@@ -119,14 +121,18 @@ Row ReportWindow::chosen() const {
     return joined(m_form->values(), switches);
 }
 
+ReportWindow::Choice ReportWindow::choice() const { return m_listed.value_or(Choice{chosen(), criteria()}); }
+
 void ReportWindow::load() {
     if (!m_form->check()) return;
     const auto read = [this] {
-        std::optional<Rows> found = search(chosen());
+        const Choice now{chosen(), criteria()};
+        std::optional<Rows> found = search(now.values);
         if (!found) return;
         if (found->empty() && !m_spec.quiet && !m_spec.listing.takesNothing)
             throw Refusal(text("S查無資料", "SNothing found"));
         m_list->setRows(std::move(*found));
+        m_listed = now;
     };
     attempt(m_desk.shop, read, outputFailed());
 }
@@ -149,10 +155,18 @@ std::optional<Rows> ReportWindow::search(const Row &chosen) const {
 /// What was chosen, as a line for the head of the report.
 QString ReportWindow::criteria() const {
     QStringList told;
+    QString section; // speaks for options that have no caption of their own
     for (const FormField &field : m_spec.fields) {
+        if (field.kind == FormField::Section) section = field.caption;
         const QWidget *editor = m_form->editor(field.column);
         const auto *box = qobject_cast<const QCheckBox *>(editor);
         if (box && box->isChecked()) told << field.caption;
+        if (const auto *group = qobject_cast<const OptionGroup *>(editor)) {
+            const auto option =
+                std::ranges::find(field.choices, group->value(), &std::pair<QString, QString>::first);
+            const QString caption = field.caption.isEmpty() ? section : field.caption;
+            if (option != field.choices.end()) told << caption + ' ' + option->second;
+        }
         const QString shown = shownIn(editor);
         // A blank start of a range is named too, or its end would seem to belong to another field.
         if (!shown.isEmpty())
@@ -166,15 +180,15 @@ QString ReportWindow::criteria() const {
 void ReportWindow::put(const ReportOrder &order) {
     if (!m_form->check() || (m_spec.quiet && m_list->size() == 0)) return;
     const auto make = [&] {
-        const Row choice = chosen();
+        const Choice chosen = choice();
         if (m_list && m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
-        std::optional<Rows> rows = m_list ? m_list->rows() : search(choice);
-        if (rows && m_spec.labels) rows = m_spec.labels(m_desk, choice, std::move(*rows));
+        std::optional<Rows> rows = m_list ? m_list->rows() : search(chosen.values);
+        if (rows && m_spec.labels) rows = m_spec.labels(m_desk, chosen.values, std::move(*rows));
         if (!rows || (m_spec.labels && rows->empty())) return;
-        ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, std::move(*rows),
-                        choice,        m_spec.title,   criteria(),    m_spec.costs};
+        ReportData data = dataFor(chosen);
+        data.rows = std::move(*rows);
         if (m_spec.each) return putEach(std::move(data), order);
-        if (m_spec.complete) m_spec.complete(m_desk, choice, data);
+        if (m_spec.complete) m_spec.complete(m_desk, chosen.values, data);
         xReport2(m_desk, std::move(data), order.output, m_spec.labels ? PageRange() : order.range,
                  order.exportScript, order.mayPrint);
     };
@@ -184,7 +198,10 @@ void ReportWindow::put(const ReportOrder &order) {
 void ReportWindow::putEach(ReportData all, const ReportOrder &order) {
     StopKey stop;
     const Rows subjects = std::exchange(all.rows, {});
-    setEnabled(false); // nothing but the key may be pressed between two reports
+    int made = 0, missed = 0;
+    PageRange range = order.range;
+    range.missed = &missed; // the statements have different lengths
+    setEnabled(false);      // nothing but the key may be pressed between two reports
     const QScopeGuard enable([this] { setEnabled(true); });
     for (const Row &subject : subjects) {
         ReportData data = all;
@@ -192,15 +209,23 @@ void ReportWindow::putEach(ReportData all, const ReportOrder &order) {
         QCoreApplication::processEvents();
         if (stop.pressed) return;
         if (data.rows.empty()) continue;
+        ++made;
         setEnabled(true); // or the preview would be disabled too
-        xReport2(m_desk, std::move(data), order.output, order.range, order.exportScript, order.mayPrint);
+        xReport2(m_desk, std::move(data), order.output, range, order.exportScript, order.mayPrint);
         setEnabled(false);
     }
+    if (missed > 0 && missed == made)
+        throw Refusal(text("S沒有第 %1-%2 頁", "SThere are no pages %1-%2").arg(range.first).arg(range.last));
+}
+
+/// Without rows.
+ReportData ReportWindow::dataFor(const Choice &choice) const {
+    return {m_spec.layout, m_spec.columns, m_spec.groups,   {},
+            choice.values, m_spec.title,   choice.criteria, m_spec.costs};
 }
 
 ReportData ReportWindow::sample() const {
-    ReportData data{m_spec.layout, m_spec.columns, m_spec.groups, {},
-                    chosen(),      m_spec.title,   criteria(),    m_spec.costs};
+    ReportData data = dataFor(choice());
     if (m_spec.labels) return data; // finding the rows of labels would ask the user questions
     const Row choice = data.values;
     const bool completeFindsRows = !m_spec.rows.atOnce && !m_spec.rows.slowly;
@@ -219,12 +244,40 @@ ReportData ReportWindow::sample() const {
     return data;
 }
 
-/// The adjustment window is also given the report's built-in list as a layout text, to start from when there
-/// is no layout file.
-void ReportWindow::adjust() {
-    const QByteArray list = ReportLayout::listSource(m_spec.columns, m_spec.groups);
-    m_desk.open("Scr_" + m_spec.name, {m_spec.name, m_spec.layout, QString::fromUtf8(list)});
+/// Which columns a layout stands for follows from what is chosen, so this tries the report's options until
+/// one of them leads to the layout.
+QString ReportWindow::listFor(const QString &layout) const {
+    const auto listOf = [](const ReportData &data) {
+        return QString::fromUtf8(ReportLayout::listSource(data.columns, data.groups));
+    };
+    const ReportData usual = dataFor(choice());
+    if (!m_spec.complete || m_spec.columns.empty()) return listOf(usual);
+    std::vector<Row> choices{usual.values};
+    for (const FormField &field : m_spec.fields) {
+        QStringList options{"0", "1"}; // of a check box
+        if (field.kind != FormField::Check) options.clear();
+        for (const auto &[option, caption] : field.choices) options << option;
+        const std::vector<Row> before = choices;
+        for (const QString &option : options) {
+            for (Row row : before) {
+                row.set(field.column, option);
+                choices.push_back(std::move(row));
+            }
+        }
+    }
+    for (const Row &chosen : choices) {
+        ReportData data = usual;
+        try {
+            m_spec.complete(m_desk, chosen, data);
+        } catch (const Refusal &) { // nothing to print for this choice
+            continue;
+        }
+        if (!data.layout.compare(layout, Qt::CaseInsensitive)) return listOf(data);
+    }
+    return listOf(usual);
 }
+
+void ReportWindow::adjust() { m_desk.open("Scr_" + m_spec.name, {m_spec.name, m_spec.layout}); }
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec) {
     checkLookups(spec.name, spec.fields);

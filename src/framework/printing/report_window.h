@@ -87,14 +87,25 @@ public:
     Form &form() { return *m_form; }
     /// What the present choice would put out, to try a layout with. It has no rows when nothing is found.
     ReportData sample() const;
+    /// The built-in list that is printed where this layout has no file, as the text of a layout to start
+    /// from.
+    QString listFor(const QString &layout) const;
 
 private:
+    /// What stands in the fields, also in words for the head of the report.
+    struct Choice {
+        Row values;
+        QString criteria;
+    };
+
     QWidget *makeList();
     QWidget *makeButtons();
     Row chosen() const;
+    Choice choice() const;
     void load();
     std::optional<Rows> search(const Row &chosen) const;
     QString criteria() const;
+    ReportData dataFor(const Choice &choice) const;
     void put(const ReportOrder &order);
     void putEach(ReportData all, const ReportOrder &order);
     void adjust();
@@ -103,6 +114,7 @@ private:
     const ReportSpec m_spec;
     Form *m_form;
     RowList *m_list = nullptr;
+    std::optional<Choice> m_listed; ///< that the listed rows were found by, whatever was typed since
 };
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec);

@@ -101,7 +101,10 @@ private:
             const schema::Table *known = schema::table(table.toStdString());
             for (const QString &name : names)
                 if (!known || !known->field(name.toStdString())) throw noSuchField(table, name);
-            found = toScript(::getfldname(m_shop.store, table.toStdString(), field.toStdString(), keys));
+            const Value value = ::getfldname(m_shop.store, table.toStdString(), field.toStdString(), keys);
+            const schema::Type type = known->field(field.toStdString())->type;
+            const bool isNumber = type == schema::Type::Number || type == schema::Type::Integer;
+            found = value.kind() == Value::Kind::Blank && isNumber ? QJSValue(0) : toScript(value);
         });
         return found;
     }

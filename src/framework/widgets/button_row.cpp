@@ -39,6 +39,10 @@ QPushButton *ButtonRow::add(const char *chinese, const char *english, const std:
     auto *button = new RowButton(text(chinese, english));
     button->setProperty("touch", true);
     button->setAutoDefault(false);
+    // A touch on a button that closes the dialog must not leave a field first: it would refuse a wrong entry
+    // and keep the dialog open.
+    static const QStringList closing{"Cancel", "Close", "Quit", "Leave"};
+    if (closing.contains(QString(english))) button->setFocusPolicy(Qt::TabFocus);
     m_row->addWidget(button);
     connect(button, &QPushButton::clicked, this, pressed);
     return button;

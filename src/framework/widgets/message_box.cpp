@@ -7,6 +7,7 @@
 #include <QEventLoop>
 #include <QGridLayout>
 #include <QLabel>
+#include <QProgressDialog>
 #include <QPushButton>
 #include <QScreen>
 #include <QVBoxLayout>
@@ -56,6 +57,14 @@ Caption captionOf(Answer answer) {
 QWidget *windowInUse() {
     if (QWidget *modal = QApplication::activeModalWidget()) return modal;
     return QApplication::activeWindow();
+}
+
+/// A progress bar is too small for a status, which stands over the window below it.
+QWidget *windowForStatus() {
+    QWidget *window = windowInUse();
+    if (qobject_cast<QProgressDialog *>(window) && window->parentWidget())
+        return window->parentWidget()->window();
+    return window;
 }
 
 /// Not a QMessageBox: there a single letter presses a button, and a scanned code is full of them.
@@ -147,7 +156,7 @@ Answer MessageBoxes::msgbox(const QString &message) {
     const QString shown = message.mid(1).trimmed();
     delete m_status;
     if (letter == 'C' || letter == 'D') {
-        m_status = new StatusLine(shown, windowInUse());
+        m_status = new StatusLine(shown, windowForStatus());
         if (letter == 'D') m_status->waitForKey();
         return Answer::None;
     }

@@ -162,6 +162,7 @@ static int alignment(const ListColumn &column) {
 }
 
 QVariant RowList::data(const QModelIndex &index, int role) const try {
+    if (!index.isValid()) return {};
     const ListColumn &column = m_columns[index.column()];
     if (role == Qt::TextAlignmentRole) return alignment(column);
     if (role != Qt::DisplayRole) return {};
@@ -243,25 +244,28 @@ protected:
     }
 
 private:
-    /// A number that is cut would be misread, so its column grows to hold the rows in sight. True when one
-    /// has grown.
+    /// Measures the rows in sight. A number that is cut would be misread, so its column grows to hold it.
+    /// True when something has grown.
     bool widenNumbers() {
         const QAbstractItemModel &model = *m_view->model();
         const int first = std::max(0, m_view->rowAt(0));
         const int inSight = m_view->viewport()->height() / m_view->verticalHeader()->defaultSectionSize() + 2;
         const int end = std::min(model.rowCount(), first + inSight);
-        const std::vector<int> before = m_widths;
+        const std::vector<int> before = m_widths, neededBefore = m_needed;
+        m_needed.resize(m_widths.size());
         for (int row = first; row < end; ++row) {
             for (int column = 0; column < int(m_widths.size()); ++column) {
                 const QModelIndex cell = model.index(row, column);
+                m_needed[column] = std::max(m_needed[column], m_view->sizeHintForIndex(cell).width());
                 if (cell.data(Qt::TextAlignmentRole).toInt() & Qt::AlignRight)
-                    m_widths[column] = std::max(m_widths[column], m_view->sizeHintForIndex(cell).width());
+                    m_widths[column] = std::max(m_widths[column], m_needed[column]);
             }
         }
-        return m_widths != before;
+        return m_widths != before || m_needed != neededBefore;
     }
 
-    /// Room to spare goes to all columns by their widths. When room is short, the widest column shrinks.
+    /// Room to spare goes to all columns by their widths. When room is short, the others first give the
+    /// widest column, as a rule the names, what they don't need; then it shrinks.
     void share() {
         std::vector<int> widths = m_widths;
         for (int column = 0; column < std::ssize(widths); ++column)
@@ -269,13 +273,27 @@ private:
         const int wanted = std::reduce(widths.begin(), widths.end()), room = m_view->viewport()->width();
         if (room > wanted)
             for (int &width : widths) width = width * room / wanted;
-        const int left = room - std::reduce(widths.begin(), widths.end());
+        int left = room - std::reduce(widths.begin(), widths.end());
+        int missing = m_needed.empty() ? 0 : m_needed[m_widest] - widths[m_widest] - left;
+        for (int column = 0; column < std::ssize(widths) && missing > 0; ++column) {
+            if (column == m_widest) continue;
+            const int given = std::clamp(widths[column] - least(column), 0, missing);
+            widths[column] -= given;
+            missing -= given;
+            left += given;
+        }
         // What the widest column gives up before the view has to scroll.
         const int most = std::min(widths[m_widest] / 3, widths[m_widest] - headWidth(m_widest));
         widths[m_widest] += std::max(left, -most);
         m_view->setHorizontalScrollBarPolicy(left < -most ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
         for (int column = 0; column < std::ssize(widths); ++column)
             m_view->setColumnWidth(column, widths[column]);
+    }
+
+    /// Where lines are typed, the next entry may be longer than those in sight.
+    int least(int column) const {
+        const int typed = m_view->editTriggers() ? m_widths[column] * 2 / 3 : 0;
+        return std::max({m_needed[column], headWidth(column), typed});
     }
 
     int headWidth(int column) const {
@@ -288,6 +306,7 @@ private:
     QTableView *m_view;
     const int m_widest;
     std::vector<int> m_widths;
+    std::vector<int> m_needed; ///< by the contents seen so far
 };
 }
 

@@ -285,7 +285,17 @@ void theme::apply(QApplication &app, double wanted) {
 
 QColor theme::usualGround() { return QColor(usualDesk); }
 
-void theme::setGround(const QColor &ground) {
+/// A ground on which dark texts can be read: one that is too dark keeps its hue and becomes lighter.
+static QColor readable(QColor ground) {
+    constexpr int darkest = 165; // of 255; the captions then have a contrast of 3:1
+    const int gray = qGray(ground.rgb());
+    const auto lighter = [&](int part) { return part + (255 - part) * (darkest - gray) / (255 - gray); };
+    if (gray < darkest) ground.setRgb(lighter(ground.red()), lighter(ground.green()), lighter(ground.blue()));
+    return ground;
+}
+
+void theme::setGround(const QColor &chosen) {
+    const QColor ground = readable(chosen);
     if (ground == colour("desk")) return;
     colours()["desk"] = ground.name();
     QPalette palette = qApp->palette();

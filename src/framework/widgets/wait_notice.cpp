@@ -16,9 +16,11 @@ void WaitNotice::show(bool waiting) {
     qApp->removeEventFilter(this);
 }
 
-bool WaitNotice::eventFilter(QObject *object, QEvent *event) {
-    if (event->type() == QEvent::Timer) return !object->property("runsWhileWaiting").toBool();
-    if (event->type() != QEvent::Close) return false;
-    event->ignore();
+bool WaitNotice::eventFilter(QObject *object, QEvent *event) { return mustWait(*object, *event); }
+
+bool mustWait(const QObject &object, QEvent &event) {
+    if (event.type() == QEvent::Timer) return !object.property("runsWhileWaiting").toBool();
+    if (event.type() != QEvent::Close) return false;
+    event.ignore();
     return true;
 }

@@ -2,6 +2,7 @@
 #include "framework/widgets/composing.h"
 #include "framework/widgets/edit_menu.h"
 #include "framework/widgets/screen_keyboard.h"
+#include "framework/widgets/wait_notice.h"
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -16,9 +17,9 @@
 
 constexpr int finger = 20; ///< pixels between two touches of the same place
 
-static bool takesText(QWidget *widget) {
-    return qobject_cast<QLineEdit *>(widget) || qobject_cast<QAbstractSpinBox *>(widget) ||
-           qobject_cast<QPlainTextEdit *>(widget) || qobject_cast<QTextEdit *>(widget);
+static bool takesText(const QWidget *widget) {
+    return qobject_cast<const QLineEdit *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget) ||
+           qobject_cast<const QPlainTextEdit *>(widget) || qobject_cast<const QTextEdit *>(widget);
 }
 
 static bool isPrinted(const QKeyEvent *key) { return !key->text().isEmpty() && key->text()[0].isPrint(); }
@@ -41,10 +42,19 @@ static bool refusesInputMethod(QObject *object, QInputMethodQueryEvent *query) {
     return true;
 }
 
+static bool isInput(const QEvent &event) {
+    constexpr QEvent::Type inputs[] = {QEvent::KeyPress, QEvent::ShortcutOverride, QEvent::MouseButtonPress,
+                                       QEvent::MouseButtonRelease, QEvent::TouchEnd};
+    return std::ranges::find(inputs, event.type()) != std::end(inputs);
+}
+
 bool WindowCare::eventFilter(QObject *object, QEvent *event) {
+    if (m_covered && holdsBack(object, event)) return true;
+    if (isInput(*event)) m_working.start();
     switch (event->type()) {
     case QEvent::Show:
         if (QWidget *below = behind(object)) {
+            missWaitingScans(below);
             auto *window = static_cast<QWidget *>(object);
             const QWidget *first = below;
             while (first->parentWidget()) first = first->parentWidget();
@@ -93,7 +103,10 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
 /// of these for new presses. An accepted override keeps the press from the shortcuts.
 bool WindowCare::repeatsDelete(QKeyEvent *key) {
     if (key->key() != Qt::Key_Delete || key->timestamp() == 0) return false;
-    if (key->type() == QEvent::KeyRelease) return m_deleteReleased = key->timestamp(), false;
+    if (key->type() == QEvent::KeyRelease) {
+        m_deleteReleased = key->timestamp();
+        return false;
+    }
     if (key->timestamp() > m_deleteReleased + 10) return false;
     key->accept();
     return true;
@@ -139,21 +152,45 @@ void FieldBefore::restore() const {
     m_field->setSelection(m_start, m_selected);
 }
 
+void tellMissedScan(QWidget *front, const QString &code) {
+    for (; front; front = front->parentWidget() ? front->parentWidget()->window() : nullptr) {
+        MissedScanEvent missed(code);
+        QCoreApplication::sendEvent(front, &missed);
+    }
+}
+
+/// Whether this window is a till, or lies over one.
+static bool isAtTill(const QWidget *window) {
+    while (window->parentWidget() && !window->property("till").toBool())
+        window = window->parentWidget()->window();
+    return window->property("till").toBool();
+}
+
+/// Whether a code would be taken for an amount there, or for the answer to a message.
+static bool takesNoCode(const QWidget *focus) {
+    if (!takesText(focus) || focus->property("pays").toBool()) return true;
+    return focus->property("figure").toBool() && isAtTill(focus->window());
+}
+
+constexpr int shortestCode = 4;
+
+static bool endsCode(const QKeyEvent *key) {
+    return key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter || key->key() == Qt::Key_Tab;
+}
+
 /// Whether this key is no more than the end of a scanned code.
 bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
-    constexpr int shortestCode = 4;
     QWidget *window = QApplication::activeModalWidget(), *focus = QApplication::focusWidget();
     if (!window) return false;
-    const bool enter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
     const bool quick = key->timestamp() - m_lastCharacter < quint64(scannerPause);
     if (isPrinted(key) && receiver == focus) {
         if (!quick) m_quick.clear();
-        if (m_quick.isEmpty()) m_before = FieldBefore(focus);
+        if (m_quick.isEmpty() || !m_before.isOf(focus)) m_before = FieldBefore(focus);
         m_quick += key->text();
         m_lastCharacter = key->timestamp();
     }
-    const bool deaf = !takesText(focus) || focus->property("pays").toBool();
-    if (!enter) return deaf && quick && key->key() == Qt::Key_Space;
+    const bool deaf = takesNoCode(focus);
+    if (!endsCode(key)) return deaf && quick && key->key() == Qt::Key_Space;
 
     const QString code = std::exchange(m_quick, {});
     if (!quick) return false;
@@ -164,9 +201,47 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
         if (scan.isAccepted() || !deaf) return scan.isAccepted();
     }
     m_before.restore();
-    for (; window; window = window->parentWidget() ? window->parentWidget()->window() : nullptr) {
-        MissedScanEvent missed(code);
-        QCoreApplication::sendEvent(window, &missed);
+    tellMissedScan(window, code);
+    return true;
+}
+
+/// Keys that wait while the program is busy are addressed to the window of that moment, and are lost as soon
+/// as a dialog covers it.
+void WindowCare::missWaitingScans(QWidget *window) {
+    if (m_covered) return void(m_covered = nullptr); // a message that came up meanwhile wants its answer
+    constexpr int moment = 100;                      // milliseconds, in which nobody scans the next article
+    if (!isAtTill(window) || !m_working.hasExpired(moment)) return;
+    m_covered = window;
+    do {
+        m_hadKeys = false;
+        QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers);
+    } while (m_covered && m_hadKeys);
+    m_covered = nullptr;
+}
+
+bool WindowCare::holdsBack(QObject *object, QEvent *event) {
+    switch (event->type()) {
+    case QEvent::ShortcutOverride: event->accept(); return true;
+    case QEvent::KeyRelease:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::TouchBegin: return object->isWindowType();
+    case QEvent::KeyPress: break;
+    default: return mustWait(*object, *event);
+    }
+    if (!object->isWindowType()) return false;
+    m_hadKeys = true;
+    const auto *key = static_cast<QKeyEvent *>(event);
+    const bool quick = key->timestamp() - m_lastCharacter < quint64(scannerPause);
+    if (isPrinted(key)) {
+        if (!quick) m_quick.clear();
+        m_quick += key->text();
+        m_lastCharacter = key->timestamp();
+        m_before = FieldBefore();
+    } else if (endsCode(key)) {
+        const QString code = std::exchange(m_quick, {});
+        if (quick && code.size() >= shortestCode) tellMissedScan(m_covered, code);
     }
     return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <QBasicTimer>
+#include <QElapsedTimer>
 #include <QEvent>
 #include <QLineEdit>
 #include <QObject>
@@ -14,6 +15,7 @@ class FieldBefore {
 public:
     explicit FieldBefore(QWidget *focus = nullptr);
     void restore() const;
+    bool isOf(const QWidget *focus) const { return m_field == focus; }
 
 private:
     QPointer<QLineEdit> m_field;
@@ -42,10 +44,14 @@ struct MissedScanEvent : QEvent {
     explicit MissedScanEvent(const QString &code) : QEvent(type), code(code) {}
     const QString code;
 };
+/// Sends it to the window in front and on to those behind.
+void tellMissedScan(QWidget *front, const QString &code);
 
 /// The application's event filter, which gives all windows these habits:
-/// - A scan into a field is announced to its window (ScanEvent). The Enter that ends a scan presses no button
-///   of a message, and confirms no field with the property "pays" (MissedScanEvent).
+/// - A scan into a field is announced to its window (ScanEvent). The Enter or Tab that ends a scan presses no
+///   button of a message, and confirms no field with the property "pays", nor one with "figure" in a window
+///   over a till, which has the property "till" (MissedScanEvent).
+/// - A scan that was on its way to a window when a dialog covered it counts as missed, too.
 /// - An Alt key that nobody uses types no letter.
 /// - When the first half of a double click closes or opens a window, the second half does nothing.
 /// - The window below a closed dialog gets the keys again, even without a window manager.
@@ -71,11 +77,16 @@ private:
     void watchTouch(QObject *receiver, const QMouseEvent *event);
     bool repeatsDelete(QKeyEvent *key);
     bool endsScan(const QObject *receiver, const QKeyEvent *key);
+    void missWaitingScans(QWidget *window);
+    bool holdsBack(QObject *object, QEvent *event);
     bool endsDoubleClick(QObject *window, const QMouseEvent *press);
 
     QString m_quick; ///< the last characters, as long as they came as fast as from a scanner
     FieldBefore m_before;
     quint64 m_lastCharacter = 0;
+    QWidget *m_covered = nullptr; ///< whose waiting keys are being looked at
+    bool m_hadKeys = false;       ///< some have arrived
+    QElapsedTimer m_working;      ///< since the last key or touch
     struct {
         QPointer<QObject> window;
         QPoint place;

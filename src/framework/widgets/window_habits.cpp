@@ -44,8 +44,10 @@ private:
             m_window.property("pfocus_f" + QByteArray::number(key)).toString().section(u'.', -1);
         if (name.isEmpty()) return false;
         for (QWidget *control : m_window.findChildren<QWidget *>())
-            if (!control->objectName().compare(name, Qt::CaseInsensitive) && control->isVisible())
-                return control->setFocus(Qt::ShortcutFocusReason), true;
+            if (!control->objectName().compare(name, Qt::CaseInsensitive) && control->isVisible()) {
+                control->setFocus(Qt::ShortcutFocusReason);
+                break;
+            }
         return true;
     }
 

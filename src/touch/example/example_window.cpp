@@ -5,11 +5,14 @@
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "touch/floor_map.h"
+#include "trade/new_sale.h"
+#include "trade/save.h"
 #include <QGridLayout>
 #include <QLabel>
 #include <QTabWidget>
 #include <QTableView>
 #include <QTimer>
+#include <algorithm>
 
 using namespace touch;
 using theme::px;
@@ -36,6 +39,22 @@ Widget *place(QGridLayout *grid, int line, int column, const QString &name, Widg
     grid->setRowStretch(2 * line + 1, 1);
     grid->setColumnStretch(column, 1);
     return tile;
+}
+
+/// What tables show whose guests pay together.
+Keys togetherOf(const std::vector<Table> &tables) {
+    Decimal amount;
+    int guests = 0;
+    QString since;
+    for (const Table &table : tables) {
+        amount += table.amount;
+        guests += table.guests;
+        if (!table.seatedAt.isEmpty()) since = table.seatedAt;
+    }
+    return {{"nowcond", since.isEmpty() ? QString() : state::dining},
+            {"intime", since},
+            {"inpeople", guests},
+            {"tamount", amount}};
 }
 }
 
@@ -94,8 +113,11 @@ void ExampleWindow::carryOut() {
     std::vector<Table> tables = plan.chosen();
     if (plan.command() == FloorPlan::Reserve) changes = {{"nowcond", state::reserved}};
     if (const auto main = plan.mainTable()) {
-        changes = {{"tablebind", int(Table::Merged)}, {"btableno", main->number}};
         tables.push_back(*main);
+        std::ranges::sort(tables, {}, &Table::key); // one of them may have been touched twice
+        tables.erase(std::ranges::unique(tables, {}, &Table::key).begin(), tables.end());
+        changes = plan.command() == FloorPlan::PayTogether ? togetherOf(tables) : Keys();
+        changes.insert(changes.end(), {{"tablebind", int(Table::Merged)}, {"btableno", main->number}});
     }
     attempt(shop, [&] {
         source().write([&] {
@@ -104,6 +126,9 @@ void ExampleWindow::carryOut() {
                 if (!plan.mainTable() && plan.seating.orderOf(table))
                     throw Refusal("W桌位" + table.number + "尚未結帳");
                 plan.seating.update(table, changes);
+                if (plan.command() == FloorPlan::PayTogether && plan.mainTable())
+                    source().update("toutp", {{"deskno", table.number}},
+                                    {{"deskno", plan.mainTable()->number}});
                 if (plan.command() == FloorPlan::Clear && table.bind == Table::Merged)
                     plan.seating.update(table, {{"tablebind", int(Table::Alone)}});
             }
@@ -203,7 +228,14 @@ QWidget *ExampleWindow::salePanel() {
     addKey(keys, "數量", [this] { attempt(shop, [this] { changeCurrentLine(); }); });
     addKey(keys, "送單", [this] { m_serving.exit(Kept); });
     addKey(
-        keys, "結帳", [this] { m_serving.isRunning() ? m_serving.exit(Paid) : nextSale(); }, Key::Main);
+        keys, "結帳",
+        [this] {
+            if (m_serving.isRunning())
+                m_serving.exit(Paid);
+            else if (attempt(shop, [this] { pay(); }))
+                nextSale();
+        },
+        Key::Main);
 
     connect(&sale, &Sale::changed, this, [this] { showSale(); });
     connect(&sale, &Sale::selected, m_grid, &QTableView::selectRow);
@@ -219,7 +251,9 @@ void ExampleWindow::showSale() {
                         {"quantity", line.quantity()},
                         {"amount", line.amount(sale.rules())}});
     m_lines->setRows(rows);
+    m_grid->doItemsLayout(); // or it would scroll as far as the rows went before
     m_grid->selectRow(sale.current());
+    m_grid->scrollTo(m_grid->currentIndex());
     m_total->setText("合計 " + amountText(shop.settings, sale.total()));
 }
 
@@ -248,24 +282,44 @@ void ExampleWindow::showDesign(const Row &table) {
 
 void ExampleWindow::serveTable(const TableOrder &order) {
     nextSale();
-    if (const Row held = source().find("toutp", {{"deskno", order.table}})) {
-        const auto kept = m_orders.find(held["tradeno"].text());
-        if (kept == m_orders.end()) throw Refusal("W本桌的點餐資料不在本機");
-        sale.start(kept->second.header, sale.rules());
-        for (const SaleLine &line : kept->second.lines) sale.append(line);
-    }
+    takeUpOrders(order.table);
     sale.set("deskno", order.table);
     m_news->setText("桌號 " + order.table);
     m_pages->setCurrentIndex(Menus);
     m_pages->setTabEnabled(Floor, false);
-    const bool paid = m_serving.exec() == Paid;
+    bool paid = false;
+    do paid = m_serving.exec() == Paid;
+    while (paid && !attempt(shop, [&] { leaveTable(order, true); })); // what can't be stored stays open
     m_pages->setTabEnabled(Floor, true);
     m_pages->setCurrentIndex(Floor);
-    leaveTable(order, paid);
+    if (!paid) leaveTable(order, false);
     nextSale();
 }
 
-/// The example takes no money and stores no sale: a paid order is simply gone.
+void ExampleWindow::takeUpOrders(const QString &table) {
+    for (const Row &held : source().rows("toutp", {{"deskno", table}})) {
+        const auto kept = m_orders.find(held["tradeno"].text());
+        if (kept == m_orders.end()) throw Refusal("W本桌的點餐資料不在本機");
+        const auto &[header, lines] = kept->second;
+        if (sale.lineCount() == 0) {
+            sale.start(header, sale.rules());
+            sale.set("bmaxno", 0);
+        }
+        const qint64 groups = sale["bmaxno"].integer(); // each order has counted its own from 1
+        for (SaleLine line : lines) {
+            if (line["bpkno"].on()) line.set("bpkno", line["bpkno"].integer() + groups);
+            sale.append(line);
+        }
+        sale.set("bmaxno", groups + header["bmaxno"].integer());
+    }
+}
+
+/// Takes cash and prints nothing. The till has the windows for payment and papers.
+void ExampleWindow::pay() {
+    stampPayment(shop, sale);
+    saveSale(shop, sale, false);
+}
+
 void ExampleWindow::leaveTable(const TableOrder &order, bool paid) {
     if (sale.lineCount() == 0) return;
     const QString held = tempfile(shop.clock.now());
@@ -274,12 +328,14 @@ void ExampleWindow::leaveTable(const TableOrder &order, bool paid) {
         source().remove("toutp", {{"deskno", order.table}});
         if (!paid) source().insert("toutp", {{"tradeno", held}, {"deskno", order.table}});
         for (const Table &table : plan.seating.inArea(order.area))
-            if (table.number == order.table || table.mainTable == order.table)
+            if (table.number == order.table ||
+                (table.mainTable == order.table && !plan.seating.orderOf(table)))
                 plan.seating.update(table,
                                     {{"nowcond", paid ? state::paid : state::dining},
                                      {"intime", table.seatedAt.isEmpty() ? order.time : table.seatedAt},
                                      {"inpeople", 2},
                                      {"prncond", 1},
                                      {"tamount", sale.total()}});
+        if (paid) pay(); // last, so that nothing is stored when the server fails
     });
 }

@@ -41,13 +41,15 @@ private:
     void showSale();
     void nextSale();
     void carryOut();
+    void takeUpOrders(const QString &table);
+    void pay();
     void leaveTable(const touch::TableOrder &order, bool paid);
 
     std::optional<touch::FullMenu> m_full;
     std::optional<touch::CompactMenu> m_compact;
     touch::Basket m_basket;
-    /// The open orders, by the tradeno of their rows in toutp. holdSale would lose tastes, set items and
-    /// discounts.
+    /// The open orders, by the tradeno of their rows in toutp. holdSale would lose set items without a goods
+    /// code, and other stations could take the order up without its table.
     std::map<QString, Order> m_orders;
     QEventLoop m_serving; ///< runs while a table is open
     QTabWidget *m_pages;

@@ -3,12 +3,10 @@
 // TOUCH_DATABASE.
 #include "all_windows.h"
 #include "core/attempt.h"
-#include "core/change_log.h"
 #include "core/server.h"
-#include "devices/real_devices.h"
 #include "framework/widgets/message_box.h"
 #include "framework/widgets/theme.h"
-#include "store/presence.h"
+#include "home/installation.h"
 #include "touch/example/example_window.h"
 #include "touch/example/restaurant.h"
 #include <QApplication>
@@ -17,22 +15,15 @@
 
 namespace {
 int run(const touch::Options &options, Messages &messages) {
-    const QTemporaryDir temporary;
-    const QDir folder(temporary.path());
-    Store store(folder.filePath("restaurant.db"), touch::tables(options.set));
-    Settings settings(folder.path());
-    Session session;
-    session.user = "waiter";
-    Clock clock;
-    ChangeLog log(folder, settings, session, clock);
-    Devices devices = realDevices(folder);
-    Presence presence(folder.path());
-    Shop shop{folder, store, settings, session, messages, clock, log, devices, presence};
+    const QTemporaryDir folder;
+    Installation installation(folder.path(), messages, {}, touch::tables(options.set));
+    Shop &shop = installation.shop;
+    shop.session.user = "waiter";
 
-    fillRestaurant(store, options.set);
-    setUpRestaurant(settings);
+    fillRestaurant(shop.store, options.set);
+    setUpRestaurant(shop.settings);
     if (options.onServer)
-        devices.server = devices.openServer(
+        shop.devices.server = shop.devices.openServer(
             {qEnvironmentVariable("TOUCH_HOST"), qEnvironmentVariable("TOUCH_USER"),
              qEnvironmentVariable("TOUCH_PASSWORD"), qEnvironmentVariable("TOUCH_DATABASE")});
 

@@ -154,3 +154,32 @@ TEST_F(AdjustTest, ALayoutWithoutItsReportShowsNoRecords) {
     });
     editLayout(desk, "rprecps");
 }
+
+TEST_F(AdjustTest, ALayoutStartsFromTheVariantThatItPrints) {
+    const struct {
+        const char *report, *variant, *has, *lacks;
+    } cases[] = {{"pchkstock", "預盤表", R"("blank")", R"("cost")"},
+                 {"pchkstock", "實盤表", R"("cost")", R"("blank")"},
+                 {"pdaysis", "依日小計", R"("by": "paydate")", R"("by": "supno")"},
+                 {"pdaysis", "依廠商做小計", R"("by": "supno")", R"("by": "paydate")"}};
+    for (const auto &[report, variant, has, lacks] : cases) {
+        QString start;
+        inDialog([&](QWidget &window) {
+            inDialog([&](QWidget &choice) {
+                inDialog([&](QWidget &editor) {
+                    start = editor.findChild<QPlainTextEdit *>("text")->toPlainText();
+                    button(editor, "取消")->click();
+                });
+                for (auto *each : choice.findChildren<QRadioButton *>())
+                    if (each->text() == variant) each->click();
+                button(choice, "確定")->click();
+                button(choice, "關閉")->click();
+            });
+            press(window, Qt::Key_G, Qt::AltModifier);
+            press(window, Qt::Key_H, Qt::AltModifier);
+        });
+        desk.open(report);
+        EXPECT_TRUE(start.contains(has)) << variant << start.toStdString();
+        EXPECT_FALSE(start.contains(lacks)) << variant << start.toStdString();
+    }
+}

@@ -3,6 +3,9 @@
 #include "support/test_desk.h"
 #include <QClipboard>
 #include <QContextMenuEvent>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QRadioButton>
 
 using namespace field;
 
@@ -144,4 +147,42 @@ TEST(Form, ACheckEntersWhatIsStillUnderlined) {
     QApplication::sendEvent(form.editor("goodname"), &composing);
     EXPECT_TRUE(form.check() && form.check());
     EXPECT_EQ(form.value("goodname").text(), "你好");
+}
+
+TEST(Form, PastingFromAnEmptyClipboardPastesNothing) {
+    TestDesk desk;
+    Form form(desk.desk, {memo("備註", "remark")});
+    form.setState(Editing::Adding);
+    show(form);
+    form.focusFirst();
+    QApplication::clipboard()->setMimeData(new QMimeData); // so it is after the start of a computer
+    press(form, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(form.value("remark").text(), "");
+}
+
+TEST(Form, ATouchedOptionCountsAtOnce) {
+    TestDesk desk;
+    Form form(desk.desk, {options("稅別", "taxmark", {"三聯", "二聯"}, 1)}, "inp");
+    form.setState(Editing::Adding);
+    show(form);
+    QString counted;
+    QObject::connect(&form, &Form::left, &form,
+                     [&](const QString &column) { counted = form.value(column.toStdString()).text(); });
+    QTest::mouseClick(form.findChild<QRadioButton *>("2"), Qt::LeftButton);
+    EXPECT_EQ(counted, "2");
+}
+
+TEST(Form, ADateIsReplacedByTypingAndTwoWrongOnesAreRefusedOnce) {
+    TestDesk desk;
+    Form form(desk.desk, {date("起日", "bpdate").today(), date("止日", "epdate")}, "goods");
+    form.setState(Editing::Adding);
+    show(form);
+    form.focusFirst();
+    type(form, "115.4.1");
+    EXPECT_EQ(form.value("bpdate").date(), QDate(2026, 4, 1));
+    for (const char *column : {"bpdate", "epdate"})
+        static_cast<QLineEdit *>(form.editor(column))->setText({}),
+            static_cast<QLineEdit *>(form.editor(column))->insert("99");
+    press(form, Qt::Key_Tab);
+    EXPECT_EQ(desk.shop.messages.asked, QStringList{"S日期有誤,請重新輸入"});
 }

@@ -153,3 +153,33 @@ TEST_F(KeypadTest, ASaveTakesTheLineButNotOneThatWasUndone) {
     }
     EXPECT_EQ(shop.store.find("goods", "goodno", "7")["goodname"].text(), "12");
 }
+
+TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
+    shop.settings.set(Setting::ui_no_continue_after_save, true);
+    shop.add("goods", {{"goodno", "7"}, {"listprice", 35}, {"datadate", QDate(2026, 3, 1)}});
+    const auto stored = [&](const char *field) { return shop.store.find("goods", "goodno", "7")[field]; };
+    open(KeypadSpec::EntryLine);
+    window->press("editbtn");
+    touchField("listprice");
+    press(*window, Qt::Key_A, Qt::ControlModifier);
+    type(*window, "120");
+    touch("0");
+    window->press("savebtn");
+    EXPECT_EQ(stored("listprice").number(), 1200);
+
+    window->press("editbtn");
+    touchField("datadate");
+    press(*window, Qt::Key_A, Qt::ControlModifier);
+    type(*window, "115.3.");
+    touch("1 6");
+    window->press("savebtn");
+    EXPECT_EQ(stored("datadate").date(), QDate(2026, 3, 16));
+
+    window->press("editbtn");
+    touchField("datadate");
+    touch("清除 9 9");
+    window->press("savebtn");
+    EXPECT_EQ(shop.messages.last(), "S日期有誤,請重新輸入");
+    EXPECT_EQ(stored("datadate").date(), QDate(2026, 3, 16));
+    window->press("abortbtn");
+}

@@ -236,6 +236,17 @@ TEST_F(LineGridTest, TypingReplacesAnOpenCellAfterAButtonHasChangedItsLine) {
     EXPECT_EQ(grid.lines()[0]["tradeqty"].number(), Decimal(3));
 }
 
+TEST_F(LineGridTest, TypingReplacesWhatAClickedCellHolds) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r5\r");
+    const auto *grid = window->lines()->findChild<QTableView *>();
+    QTest::mouseClick(grid->viewport(), Qt::LeftButton, {},
+                      grid->visualRect(grid->model()->index(0, 3)).topLeft() + QPoint(12, 12));
+    QCoreApplication::processEvents();
+    type(*window, "2\r");
+    EXPECT_EQ(window->lines()->lines()[0]["tradeqty"].number(), Decimal(2));
+}
+
 TEST_F(LineGridTest, KeysCopyAndRemoveLinesAndLeadOutOfThem) {
     press(*window, Qt::Key_F6);
     type(*window, "G1\r2");
@@ -250,4 +261,26 @@ TEST_F(LineGridTest, KeysCopyAndRemoveLinesAndLeadOutOfThem) {
     ASSERT_TRUE(window->lines()->isAncestorOf(window->focusWidget()));
     press(*window, Qt::Key_Tab, Qt::ControlModifier);
     EXPECT_FALSE(window->lines()->isAncestorOf(window->focusWidget()));
+}
+
+TEST_F(LineGridTest, ANewLineGetsANumberThatNoOtherHas) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r2");
+    for (int i = 0; i < 2; ++i) press(*window, Qt::Key_Equal, Qt::AltModifier);
+    press(*window, Qt::Key_F6);
+    press(*window, Qt::Key_Delete, Qt::AltModifier);
+    press(*window, Qt::Key_F6);
+    type(*window, "\r\r\r\r\r\r"); // through the three cells of both lines
+    QString numbers;
+    for (const Row &line : window->lines()->lines()) numbers += line["line_no"].text();
+    EXPECT_EQ(numbers, "234");
+}
+
+TEST(Lines, CopyingFromAnEmptyGridCopiesNothing) {
+    TestDesk desk;
+    LineGrid grid(desk.desk, {.columns = {{text("名稱", "name"), 10}}, .fixed = true});
+    show(grid);
+    grid.findChild<QTableView *>()->setFocus();
+    press(grid, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_TRUE(grid.lines().empty());
 }

@@ -87,6 +87,20 @@ TEST_F(PickerTest, AQueryRefusesAnUnknownCodeAndKeepsIt) {
     EXPECT_FALSE(desk.open("stocksfmt"));
 }
 
+TEST_F(PickerTest, ATouchOnCancelLeavesAQueryWithAnUnknownCode) {
+    inDialog([](QWidget &dialog) {
+        type(dialog, "ZZ");
+        for (auto *button : dialog.findChildren<QPushButton *>()) {
+            if (button->text() != "取消") continue;
+            QTest::mousePress(button, Qt::LeftButton);
+            QCoreApplication::processEvents(); // a finger isn't off the glass at once
+            QTest::mouseRelease(button, Qt::LeftButton);
+        }
+    });
+    EXPECT_FALSE(desk.open("stocksfmt"));
+    EXPECT_EQ(shop.messages.asked, QStringList());
+}
+
 TEST(Query, FindsByPartsAndMindsTheCase) {
     TestShop shop;
     shop.add("ctm", {{"ctmno", "1"}, {"ctmname", "Ann [1]"}, {"ctmkname", "VIP2"}});

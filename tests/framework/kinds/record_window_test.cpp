@@ -241,3 +241,36 @@ TEST(DocumentWindow, HooksGetTheRecordAsItIsStoredNow) {
     EXPECT_EQ(seen.join(' '), "W2 W2 W3");
     EXPECT_EQ(test.shop.messages.asked, QStringList("Y確定刪除本筆資料"));
 }
+
+TEST(RecordWindow, ANumberThatIsTooLargeIsNamedAndAnOldOneStopsNoSave) {
+    TestDesk desk;
+    desk.shop.settings.set(Setting::ui_no_continue_after_save, true);
+    desk.shop.add("goods", {{"goodno", "A"}});
+    desk.shop.store.write([&] { // as an older program may have left it
+        desk.shop.store.execute("UPDATE goods SET cost=?", {Decimal::from(u"99999999999")});
+    });
+    const auto inMillions = [](RecordWindow &, Row &goods) {
+        goods.set("listprice", goods["listprice"].number() * 1000000);
+        return true;
+    };
+    RecordWindow window(desk.desk,
+                        {.name = "goods",
+                         .title = {},
+                         .table = "goods",
+                         .key = "goodno",
+                         .fields = {field::key("商品代號", "goodno"), field::number("標準售價", "listprice")},
+                         .list = {{"商品代號", "goodno"}},
+                         .beforeSave = inMillions});
+    show(window);
+    const auto save = [&](const char *price) {
+        window.press("editbtn");
+        window.form().type("listprice", price);
+        window.press("savebtn");
+        return desk.shop.store.find("goods", "goodno", "A")["listprice"].number();
+    };
+    EXPECT_EQ(save("2"), 2000000);
+    EXPECT_EQ(save("5000"), 2000000);
+    EXPECT_TRUE(desk.shop.messages.last().contains("數字太大,請檢查「標準售價」"))
+        << desk.shop.messages.last().toStdString();
+    window.press("abortbtn");
+}

@@ -1,11 +1,12 @@
 #include "framework/paper/report_convert.h"
 #include "support/output_of.h"
 #include "support/test_outside.h"
+#include "support/test_shop.h"
 #include "support/whole_sheet.h"
+#include "support/zip_part.h"
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
-#include <QTemporaryDir>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -93,7 +94,7 @@ TEST(Report, LongTextsGrowTheirRowAndNumbersKeepTheirDigits) {
         ReportLayout::read(R"({"paper": {"width": 57, "height": 0}, "detail": {"height": 5, "items": [
         {"text": "{name}", "width": 20, "height": 5, "wrap": true},
         {"text": "{amount|0}", "x": 20, "width": 4, "height": 5}]}})");
-    QTemporaryDir folder;
+    TestFolder folder;
     const auto paper = [&](const QString &name) {
         Report report(layout, {{{"name", name}, {"amount", 123456789}}, {{"name", "茶"}, {"amount", 1}}});
         const QString file = folder.filePath("a.pdf");
@@ -129,7 +130,7 @@ TEST(Report, SaysWhereALayoutIsWrong) {
 }
 
 TEST(Report, PdfTextCanBeCopied) {
-    QTemporaryDir folder;
+    TestFolder folder;
     Report report(list(), goods(60), {{"title", "日行高金"}});
     const QString file = folder.filePath("a.pdf");
     ASSERT_TRUE(writePdf(report, file, {2, 2}));
@@ -145,23 +146,27 @@ TEST(Report, CodesReadBackFromThePrintersDots) {
         "detail": {"height": 60, "items": [
         {"text": "{bar}", "code": "code39", "width": 51, "height": 8},
         {"text": "{ean}", "code": "auto", "y": 14, "width": 51, "height": 8},
+        {"text": "{ean8}", "code": "auto", "y": 23, "width": 51, "height": 6},
         {"text": "{qr}", "code": "qr", "version": 6, "big5": true, "y": 30, "width": 23, "height": 23}]}})");
-    Report report(layout,
-                  {{{"bar", "11304AB123456781234"}, {"ean", "4710088410009"}, {"qr", "**:鳳梨酥:2:35"}}});
+    Report report(layout, {{{"bar", "11304AB123456781234"},
+                            {"ean", "4710088410009"},
+                            {"ean8", "96385074"},
+                            {"qr", "**:鳳梨酥:2:35"}}});
     report.finish();
-    QTemporaryDir folder;
+    TestFolder folder;
     const QString file = folder.filePath("a.png");
     report.image(1, 203).save(file);
-    const QByteArray read = outputOf("zbarimg", {"-q", "--raw", file});
+    const QByteArray read = outputOf("zbarimg", {"-q", "--raw", "-Sean8.enable", file});
     EXPECT_TRUE(read.contains("11304AB123456781234"));
     EXPECT_TRUE(read.contains("4710088410009"));
+    EXPECT_TRUE(read.contains("\n96385074\n") || read.startsWith("96385074\n")) << read.toStdString();
     EXPECT_TRUE(
         outputOf("zbarimg", {"-q", "--raw", "--oneshot", "-Sdisable", "-Sqr.enable", "-Sbinary", file})
             .contains("**:\xBB\xF1\xB1\xF9\xB6\x70:2:35"));
 }
 
 TEST(Report, EveryFormatHoldsTheRowsAndNoHalfFileStays) {
-    QTemporaryDir folder;
+    TestFolder folder;
     const Row values{{"title", "日報 <A&B>"}};
     Report report(list(), goods(60), values);
     const auto written = [&](ReportFormat format) {
@@ -210,7 +215,7 @@ TEST(ReportConversion, AFullDiskIsNeverASuccess) {
     for (int i = 0; i < 3000; ++i) rows.push_back({{"code", QString::number(i * 7919)}});
     Report report(ReportLayout::list({{"號碼", "code", 40}}), rows, Row{{"title", "清單"}});
     report.finish();
-    const QTemporaryDir folder;
+    const TestFolder folder;
     rlimit before;
     getrlimit(RLIMIT_FSIZE, &before);
     std::signal(SIGXFSZ, SIG_IGN);
@@ -233,7 +238,7 @@ TEST(ReportConversion, AFullDiskIsNeverASuccess) {
 TEST(ReportConversion, ASavedReportHoldsOnlyWhatItShows) {
     Report report(ReportLayout::list({{"名稱", "name", 40}}), {{{"name", "Wang"}, {"idno", "A123456789"}}},
                   Row{{"title", "List"}, {"born", "1990-01-02"}});
-    const QTemporaryDir folder;
+    const TestFolder folder;
     QFile file(folder.filePath("list.RPD"));
     ASSERT_TRUE(convertReport(report, ReportFormat::Saved, file.fileName()) && file.open(QFile::ReadOnly));
     const QByteArray content = file.readAll();
@@ -243,8 +248,49 @@ TEST(ReportConversion, ASavedReportHoldsOnlyWhatItShows) {
 
 TEST(ReportConversion, APdfGetsItsNameWhenItIsWhole) {
     Report report(list(), goods(120));
-    const QTemporaryDir folder;
+    const TestFolder folder;
     const QString file = folder.filePath("list.pdf");
     EXPECT_TRUE(writePdf(report, file, {}, [&](double) { return !QFile::exists(file); }));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"list.pdf"});
+}
+
+TEST(ReportConversion, ASheetHoldsEachNewHeaderTheLastFooterAndRealNumbers) {
+    const auto layout = ReportLayout::read(R"({"paper": {"width": 100, "height": 70},
+        "pageHeader": {"height": 14, "items": [
+            {"text": "明細 第 {page} 頁", "width": 60, "height": 6},
+            {"text": "機號 {till}", "y": 7, "width": 60, "height": 6}]},
+        "groups": [{"by": "till", "newPage": true}],
+        "detail": {"height": 6, "items": [
+            {"text": "{name}", "width": 40, "height": 6},
+            {"text": "{quantity}", "x": 40, "width": 20, "height": 6, "align": "right"}]},
+        "pageFooter": {"height": 8, "items": [{"text": "總計 {total|0}", "width": 40, "height": 6}]}})");
+    Rows rows;
+    for (int i = 0; i < 9; ++i)
+        rows.push_back({{"till", i < 8 ? "01" : "02"}, {"name", "茶"}, {"quantity", Decimal::from(u"7.5")}});
+    Report report(layout, rows, Row{{"total", 900}});
+    const TestFolder folder;
+    const QString file = folder.filePath("日報表.XLSX");
+    ASSERT_TRUE(convertReport(report, ReportFormat::Spreadsheet, file));
+    ASSERT_EQ(report.pages(), 3);
+    QStringList first;
+    for (const QStringList &row : readSheet(file)) first << row.value(0);
+    EXPECT_EQ(first.join(' '),
+              "明細 第 1 頁 機號 01 茶 茶 茶 茶 茶 茶 茶 茶 明細 第 3 頁 機號 02 茶 總計 900");
+    EXPECT_TRUE(partOf(file, "xl/worksheets/sheet1.xml").contains("<v>7.5</v>"))
+        << "a text can't be added up";
+}
+
+TEST(ReportConversion, PagesThatAReportLacksReplaceNoFile) {
+    Report report(list(), goods(120));
+    const TestFolder folder;
+    const QString file = folder.filePath("日報表.PDF");
+    ASSERT_TRUE(convertReport(report, ReportFormat::Pdf, file));
+    const QByteArray good = contentOf(file);
+    for (const PageRange range : {PageRange{11, 20}, PageRange{2, 1}})
+        EXPECT_THROW(convertReport(report, ReportFormat::Pdf, file, range), std::runtime_error);
+    EXPECT_EQ(contentOf(file), good);
+    int missed = 0;
+    EXPECT_TRUE(writePdf(report, file, {11, 20, &missed})) << "one of a batch is passed over";
+    EXPECT_EQ(missed, 1);
+    EXPECT_EQ(contentOf(file), good);
 }

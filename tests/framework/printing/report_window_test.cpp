@@ -102,6 +102,7 @@ TEST_F(ReportWindowTest, AListedReportHoldsWhatIsListed) {
         press(*window, "prtbtn");
         const QString paper = printed();
         EXPECT_TRUE(paper.contains("林大同") && !paper.contains("王小明")) << paper.toStdString();
+        EXPECT_FALSE(paper.contains("誰")) << "its head tells what was listed";
         window->done(0);
     });
     desk.open("chk", {"會員二"});

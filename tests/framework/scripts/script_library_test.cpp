@@ -51,6 +51,7 @@ TEST(ScriptLibrary, WritesNumbersDatesAndFieldsAsPapersDo) {
         {"getfldname('A01 ', 'goods', 'goodno', 'listprice') + 1", "13.5"},
         {"getfldname('A01', 'goods', 'goodno', 'datadate')", "2026-03-01"},
         {"getfldname('A0', 'goods', 'goodno', 'goodname')", ""},
+        {"getfldname('A0', 'goods', 'goodno', 'listprice') + 1", "1"},
         {"get2fldname('A01', 'W1', 'dgoods', 'goodno', 'stno', 'quantity')", "3"},
         {"getfldname('amy', 'usermark', 'logno', 'LOGID')", ""},
         {"[1, 2, 3, 4, 5, 6].map(key => getremb('S1', key) + '/' + getremn('S1', key))",

@@ -78,6 +78,10 @@ TEST_F(ScriptRoutinesTest, FilesAreFoundAlongTheSearchPath) {
     for (const char *file : {"chain/x.TXT", "pdf/../other/deep/x.TXT", "linked/x.TXT"})
         EXPECT_TRUE(isOwnFile(shop, at(file))) << file;
     for (const char *file : {"x.TXT", "chains/x.TXT"}) EXPECT_FALSE(isOwnFile(shop, at(file))) << file;
+    EXPECT_TRUE(isOwnFile(shop, QCoreApplication::applicationDirPath() + "/../CMakeLists.txt"));
+    shop.settings.setNamed("temppath", "temp");
+    EXPECT_TRUE(isOwnFile(shop, at("temp/stock-aBcDeF.xlsx"))) << "an export, perhaps a manager's";
+    EXPECT_FALSE(isOwnFile(shop, at("temp/stock.xlsx")));
 
     shop.settings.setNamed("syspath", "chain,other"); // too short
     EXPECT_EQ(findScript(shop, "a"), at("prg/A.js"));

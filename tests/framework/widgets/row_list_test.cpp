@@ -104,3 +104,19 @@ TEST_F(RowListTest, ALongListArrivesWhileARecordIsTyped) {
     EXPECT_EQ(rows.row(rows.find(window.record()["id"].integer()))["goodno"].text(),
               window.record()["goodno"].text());
 }
+
+TEST_F(RowListTest, CopyingFromAnEmptyListCopiesNothing) {
+    const std::unique_ptr<QTableView> view(makeListView(&list));
+    show(*view);
+    press(*view, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(list.size(), 0);
+}
+
+TEST_F(RowListTest, ANameTakesTheRoomThatOtherColumnsDoNotNeed) {
+    RowList wide(shop, {{"商品代號", "goodno", 20}, {"商品名稱", "goodname", 21}, {"單位", "unit", 20}});
+    shop.add("goods", {{"goodno", "A"}, {"goodname", "阿里山高山烏龍茶禮盒二入裝"}, {"unit", "盒"}});
+    const std::unique_ptr<QTableView> view(makeListView(&wide));
+    wide.select("goods", {}, {}, "goodno");
+    show(*view, {500, 300});
+    EXPECT_GE(view->columnWidth(1), view->sizeHintForIndex(wide.index(0, 1)).width());
+}

@@ -1,0 +1,46 @@
+#include "trade/refund.h"
+#include "core/format.h"
+#include "trade/balances.h"
+#include "trade/sale.h"
+#include "trade/unpaid.h"
+
+Decimal stillCharged(const Row &sale) {
+    return std::max(Decimal(), std::min(unpaidOf(sale), sale["debtamt"].number()));
+}
+
+Row refundOf(Row sale) {
+    const Decimal charged = stillCharged(sale), collected = sale["debtamt"].number() - unpaidOf(sale);
+    sale.set("cashpay", sale["cashpay"].number() + std::max(Decimal(), collected));
+    sale.set("debtamt", charged);
+    return sale;
+}
+
+QString otherTenderName(const Settings &settings, const Row &sale, int number) {
+    if (number == 2 && refundsPrepaidMoney(settings, sale)) return "退回預收";
+    if (number == 3 && refundsPoints(settings, sale)) return "點數折讓";
+    const QString own = ownTenderName(settings, number);
+    return own.isEmpty() ? QString("其它%1").arg(number) : own;
+}
+
+QString refundText(const Settings &settings, const Rows &refunds) {
+    std::vector<std::pair<QString, Decimal>> sums;
+    const auto add = [&](const QString &name, Decimal amount) {
+        const auto known = std::ranges::find(sums, name, &std::pair<QString, Decimal>::first);
+        known == sums.end() ? void(sums.emplace_back(name, amount)) : void(known->second += amount);
+    };
+    for (const Row &refund : refunds) {
+        add("現金", refund["cashpay"].number() - refund["retcash"].number());
+        add("刷卡", refund["crdpay"].number());
+        add("禮券", refund["billpay"].number());
+        add("預付卡", refund["pcardpay"].number());
+        for (const int number : {1, 2, 3})
+            add(otherTenderName(settings, refund, number),
+                refund["othpay" + std::to_string(number)].number());
+        add("退回點數", refund["usepoint"].number());
+        add("沖回簽帳", refund["debtamt"].number());
+    }
+    QStringList texts;
+    for (const auto &[name, sum] : sums)
+        if (!sum.isZero()) texts << name + ' ' + amountText(settings, sum.abs());
+    return texts.join("、");
+}
