@@ -1,5 +1,6 @@
 #include "core/backup.h"
 #include "base/paths.h"
+#include "base/stopped.h"
 #include "base/text.h"
 #include "base/text_error.h"
 #include "core/attempt.h"
@@ -73,12 +74,12 @@ bool mayReplace(Shop &shop, const QString &place) {
                                  .arg(now));
 }
 
-void copyShop(Shop &shop, const QString &to) {
+void copyShop(Shop &shop, const QString &to, const Going &going) {
     int step = 3;
     for (const char *folder : copiedFolders) {
         shop.messages.msgbox(progress(step++));
         require(shop.folder.exists(folder), folder);
-        copyDataFolder(shop.folder.filePath(folder), to + '/' + folder);
+        copyDataFolder(shop.folder.filePath(folder), to + '/' + folder, going);
     }
     shop.messages.msgbox(progress(step));
     const QString settings = shop.folder.filePath("sysinit.ovl");
@@ -86,7 +87,7 @@ void copyShop(Shop &shop, const QString &to) {
 }
 }
 
-bool backup7(Shop &shop) {
+bool backup7(Shop &shop, const BelowBar &below) {
     Messages &messages = shop.messages;
     if (shop.presence.othersAreHere() &&
         !messages.ask(text("Y其他工作站正在使用,備份期間它們須等候。是否現在備份",
@@ -122,10 +123,13 @@ bool backup7(Shop &shop) {
         return false;
     }
     try {
-        copyShop(shop, fresh);
+        below([&](const Going &going) { copyShop(shop, fresh, going); });
         exchange(fresh, place);
         messages.msgbox(
             text("S備份完成,請離開系統,重新進入!", "SBackup is complete,please leave the system,re-enter!"));
+    } catch (const Stopped &) {
+        QDir(fresh).removeRecursively();
+        return false;
     } catch (const std::exception &error) {
         QDir(fresh).removeRecursively();
         tellProblem(messages, &shop.log, error,
