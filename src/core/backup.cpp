@@ -18,8 +18,8 @@ QString progress(int done) {
     return line;
 }
 
-void require(bool good, const QString &problem) {
-    if (!good) throw TextError(problem);
+void require(bool written, const QString &path) {
+    if (!written) throw TextError(path + text(": 無法寫入", ": can't be written"));
 }
 
 /// Moves folders that somebody put into last week's copy into the new one.
@@ -78,12 +78,11 @@ void copyShop(Shop &shop, const QString &to, const Going &going) {
     int step = 3;
     for (const char *folder : copiedFolders) {
         shop.messages.msgbox(progress(step++));
-        require(shop.folder.exists(folder), folder);
         copyDataFolder(shop.folder.filePath(folder), to + '/' + folder, going);
     }
     shop.messages.msgbox(progress(step));
     const QString settings = shop.folder.filePath("sysinit.ovl");
-    require(!QFile::exists(settings) || QFile::copy(settings, to + "/sysinit.ovl"), settings);
+    require(!QFile::exists(settings) || QFile::copy(settings, to + "/sysinit.ovl"), to + "/sysinit.ovl");
 }
 }
 
@@ -133,8 +132,7 @@ bool backup7(Shop &shop, const BelowBar &below) {
     } catch (const std::exception &error) {
         QDir(fresh).removeRecursively();
         tellProblem(messages, &shop.log, error,
-                    text("W備份失敗,今天沒有備份!先前的備份未變動。",
-                         "WThe backup failed: there is none of today. Earlier ones are unchanged."));
+                    text("W備份失敗!先前的備份未變動。", "WThe backup failed. Earlier ones are unchanged."));
     }
     return true;
 }

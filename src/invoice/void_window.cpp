@@ -102,10 +102,10 @@ private:
             shop.messages.msgbox("S 列印電子發票須註明作廢原因!");
             return;
         }
-        Row sale;
+        Row voided;
         if (attempt(
-                shop, [&] { sale = voidSale(shop, number, *note); }, "S作廢不成功,請重存!")) {
-            const QString refund = refundText(shop.settings, {refundOf(sale)});
+                shop, [&] { voided = voidSale(shop, number, *note); }, "S作廢不成功,請重存!")) {
+            const QString refund = refundText(shop.settings, {refundOf(voided)});
             shop.messages.msgbox(refund.isEmpty() ? "S作廢成功!" : "S作廢成功!\n本次退還:" + refund);
         }
         list();

@@ -121,7 +121,9 @@ void SalesWindow::pressHotKey(const SalesFunction &function) {
     // The quick input may stay open all day, so it gets its hot keys only while it has the focus.
     if (m_quickInput && m_quickInput->isAncestorOf(focusWidget()) && m_quickInput->pressKey(function.key))
         return;
-    run(function, true);
+    for (const SalesFunction &each : functions()) // the settings choose between those of one key
+        if (QByteArray(each.key) == function.key && (!each.exists || each.exists(m_desk.shop.settings)))
+            return run(each, true);
 }
 
 void SalesWindow::log(const char *control, const QString &action) {

@@ -18,6 +18,7 @@
 #include <QShortcut>
 #include <QStackedWidget>
 #include <QTableView>
+#include <set>
 
 using namespace theme;
 
@@ -249,10 +250,12 @@ Key *SalesWindow::makeKey(const SalesFunction &function) {
     return button;
 }
 
-/// A key of the second page works while the first one is shown, too.
+/// A key of the second page works while the first one is shown, too. Panels use some whose function the shop
+/// doesn't have.
 void SalesWindow::addHotKeys() {
+    std::set<QByteArray> added;
     for (const SalesFunction &function : functions())
-        if (*function.key && (!function.exists || function.exists(m_desk.shop.settings)))
+        if (*function.key && added.insert(function.key).second)
             connect(new QShortcut(QKeySequence(function.key), this), &QShortcut::activated, this,
                     [this, &function] { pressHotKey(function); });
 }

@@ -26,6 +26,15 @@ std::optional<QString> serialRefusal(Shop &shop, const SaleRecord &record) {
     return {};
 }
 
+/// Why the invoice could never be reported. A business number may come from the customer's record, as typed.
+std::optional<QString> reportRefusal(const SaleRecord &record) {
+    if (record.lines.size() > mostInvoiceLines)
+        return QString("S 電子發票的明細不可超過 %1 筆,請分次結帳").arg(mostInvoiceLines);
+    const qsizetype digits = record.header["idno"].text().remove(u' ').size();
+    if (digits > 0 && (digits < 8 || digits > 10)) return "S 買方統編的位數不符,請按「統編」更正";
+    return {};
+}
+
 /// All that speaks against storing this record, besides the numbers that are left in the invoice book.
 std::optional<QString> refusalOf(Shop &shop, const SaleRecord &record, const InvoicePlan &plan) {
     const Settings &settings = shop.settings;
@@ -33,8 +42,8 @@ std::optional<QString> refusalOf(Shop &shop, const SaleRecord &record, const Inv
     if (record.lines.empty()) return "S 無消費明細,故不可結帳";
     if (plan.summary && settings.on(Setting::tax_per_item)) return "S 採發票總目列印,不可使用貨品稅金計算";
     if (const auto sold = serialRefusal(shop, record)) return sold;
-    if (settings.on(Setting::einv_enabled) && plan.pages() > 0 && record.lines.size() > mostInvoiceLines)
-        return QString("S 電子發票的明細不可超過 %1 筆,請分次結帳").arg(mostInvoiceLines);
+    if (settings.on(Setting::einv_enabled) && plan.pages() > 0)
+        if (const auto problem = reportRefusal(record)) return problem;
     if (plan.output == InvoiceOutput::NotSetUp) return "S 未設定發票的列印方式,請檢查前台設定";
     if (plan.output == InvoiceOutput::Proof) {
         if (settings.text(Setting::einv_printer).isEmpty())

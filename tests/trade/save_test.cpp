@@ -296,6 +296,9 @@ TEST(Save, RefusesAnEInvoiceThatNoFileCanHold) {
     for (int line = 0; line < 999; ++line) cashier.scan("G1");
     shop.settings.set(Setting::einv_enabled, true);
     EXPECT_FALSE(saleRefusal(shop, cashier.sale, true));
+    cashier.sale.set("idno", "123"); // as it stands in the customer's record
+    EXPECT_EQ(saleRefusal(shop, cashier.sale, true), "S 買方統編的位數不符,請按「統編」更正");
+    cashier.sale.set("idno", "12345675");
     cashier.scan("G1");
     EXPECT_EQ(saleRefusal(shop, cashier.sale, true), "S 電子發票的明細不可超過 999 筆,請分次結帳");
     EXPECT_FALSE(saleRefusal(shop, cashier.sale, false));
