@@ -76,9 +76,12 @@ bool mayReplace(Shop &shop, const QString &place) {
 
 void copyShop(Shop &shop, const QString &to, const Going &going) {
     int step = 3;
+    double begin = 0;
     for (const char *folder : copiedFolders) {
         shop.messages.msgbox(progress(step++));
-        copyDataFolder(shop.folder.filePath(folder), to + '/' + folder, going);
+        const double end = begin + 1.0 / double(std::size(copiedFolders));
+        copyDataFolder(shop.folder.filePath(folder), to + '/' + folder,
+                       stretch(going, std::exchange(begin, end), end));
     }
     shop.messages.msgbox(progress(step));
     const QString settings = shop.folder.filePath("sysinit.ovl");
