@@ -115,6 +115,7 @@ private:
             if (!whole) return;
             m_form->setValue("tradeno", "");
             m_grid->setLines(std::move(lines));
+            m_view->scrollToTop();
             if (m_grid->lines().empty()) desk.shop.messages.msgbox("S 此貨品目前無銷貨明細可退貨");
         });
     }

@@ -119,8 +119,9 @@ private:
         QStringList made, columns;
         for (const Row &column : m_store.read(columnsOf.arg("main"))) made << column["name"].text();
         for (const Row &column : m_store.read(columnsOf.arg("source"))) {
-            columns << column["name"].text();
-            if (!made.contains(columns.last(), Qt::CaseInsensitive)) addStrange(column, table.name);
+            const QString name = column["name"].text();
+            columns << '[' + name + ']'; // another program's may be a word of SQL
+            if (!made.contains(name, Qt::CaseInsensitive)) addStrange(column, table.name);
         }
         if (columns.isEmpty()) return;
         const QString some = QString("INSERT INTO main.%1 (%2) SELECT %2 FROM source.%1 WHERE id > "
@@ -133,9 +134,9 @@ private:
     void addStrange(const Row &column, const char *table) {
         const QString type = column["type"].text(), usual = column["dflt_value"].text();
         m_store.execute(
-            QString("ALTER TABLE main.%1 ADD COLUMN %2 %3").arg(table, column["name"].text(), type) +
-            (column["notnull"].on() ? " NOT NULL" : "") + (usual.isEmpty() ? "" : " DEFAULT " + usual) +
-            (type == "TEXT" ? " COLLATE BIG5" : ""));
+            QString("ALTER TABLE main.%1 ADD COLUMN [%2] %3").arg(table, column["name"].text(), type) +
+            (column["notnull"].on() ? " NOT NULL" : "") +
+            (usual.isEmpty() ? "" : " DEFAULT (" + usual + ')') + (type == "TEXT" ? " COLLATE BIG5" : ""));
     }
 
     void advance(int records) {

@@ -3,6 +3,7 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
+#include "trade/balances.h"
 #include "trade/discounts.h"
 #include "trade/points.h"
 #include <QLineEdit>
@@ -63,7 +64,8 @@ std::optional<Value> payWithPoints(const Desk &desk, const Values &) {
         form->setValue("worth", rate.worth(std::clamp(points(), Decimal(), Decimal(most))));
     };
     if (settings.is(Setting::pts_redeem_autofill, '0')) {
-        const Decimal proposal = std::clamp(rate.pointsWithin(sale.total()), Decimal(), usable);
+        const Decimal proposal =
+            std::min(rate.pointsWithin(payableWithPoints(settings, sale.header())), usable);
         form->setValue("usepoint", sale["usepoint"].isBlank() ? proposal : sale["usepoint"].number());
         follow();
     }

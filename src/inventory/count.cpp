@@ -169,7 +169,7 @@ void importCounts(RecordWindow &window) {
 }
 
 void noteBeginning(RecordWindow &window) {
-    window.setProperty("lastCounted", lastCountedLine(window.shop().store));
+    window.setProperty("countedBefore", QVariant::fromValue(movedByCounts(window.shop().store)));
 }
 
 void startCount(RecordWindow &window, Row &header) {
@@ -181,8 +181,8 @@ void startCount(RecordWindow &window, Row &header) {
 
 /// Two counts that are open at once find the same difference, and the stock would move twice.
 bool mayMoveAgain(RecordWindow &window, Row &) {
-    const QStringList codes = countedSince(window.shop().store, window.lines()->lines(),
-                                           window.property("lastCounted").toLongLong());
+    const QStringList codes = bookOf(window).countedSince(window.property("countedBefore").value<Stocks>(),
+                                                          window.lines()->lines());
     return codes.isEmpty() ||
            window.shop().messages.ask(
                "N另一張盤點單在此期間已調整下列貨品的庫存,存檔會再調整一次,是否繼續?\n" + named(codes));
@@ -223,7 +223,7 @@ void addCountWindow(WindowTable &windows) {
                  {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}},
             .opened = lockStaff,
             .fresh = startCount,
-            .shown = [](RecordWindow &window, const Row &) { noteBeginning(window); },
+            .editing = noteBeginning,
             .lineFilled = fillLine,
             .beforeSave = mayMoveAgain,
             .inSave =

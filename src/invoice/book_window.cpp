@@ -34,6 +34,12 @@ bool buyBook(const Desk &desk) {
         new Form(dialog.desk, {text("字軌", "track").width(2).span(3), text("發票", "first").width(8).span(5),
                                text("~", "last").width(8).span(4)}));
     form->setState(Editing::Changing);
+    const InvoicePeriod period = InvoiceBooks(desk.shop).now();
+    QLabel *months = label("這一本用於 " + InvoicePeriod::month(period.first) + " ~ " +
+                               InvoicePeriod::month(period.last) + " 的發票",
+                           "caption");
+    months->setObjectName("months");
+    dialog.add(months);
     dialog.add(makeKeys());
 
     if (settings.on(Setting::einv_enabled) && settings.on(Setting::einv_upload_channel))

@@ -25,7 +25,7 @@ std::vector<LineColumn> columns() {
     };
     return {{check("選取", "selmk"), 4},
             shown(date("發票日期", "tradedate"), 9),
-            shown(text("客戶統編", "idno"), 8),
+            shown(text("客戶統編", "idno"), 9),
             shown(text("班別", "schno"), 4),
             shown(text("帳單編號", "tradeno"), 10),
             shown(text("發票號碼", "recpno"), 11),
@@ -34,7 +34,7 @@ std::vector<LineColumn> columns() {
             shown(number("發票金額", "tamount").amount(), 7),
             shown(check("已轉檔", "done"), 4),
             shown(check("已列", "prtmark"), 3),
-            shown(text("未轉檔原因", "problem"), 18)};
+            shown(text("未轉檔原因", "problem"), 17)};
 }
 
 /// Lists the invoices of some days and writes the messages of those that are ticked.

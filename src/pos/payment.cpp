@@ -281,6 +281,8 @@ void PaymentWindow::log(const char *control, const QString &action, const QStrin
 void PaymentWindow::take(Tender tender, const QString &typed) {
     const Decimal amount = Decimal::from(typed);
     m_sale.setTender(tender, amount < Decimal(0) ? Decimal(0) : amount);
+    // Points come back with their money.
+    if (tender == Tender::Other3 && amount.isZero()) m_sale.set("usepoint", Decimal());
     count();
 }
 
@@ -327,7 +329,7 @@ void PaymentWindow::customEvent(QEvent *event) {
 void PaymentWindow::clear() {
     for (const auto &[tender, field] : m_fields) field->clear();
     m_cardNumber->clear();
-    m_sale.set("usepoint", Decimal()); // the points come back with their money
+    m_sale.set("usepoint", Decimal());
 }
 
 /// The customer pays with points. Their window tells what they are worth.

@@ -24,8 +24,10 @@ void reprintInvoice(Shop &shop, const QString &tradeno) {
     if (paper.sale["outmark"].on()) throw Refusal("S 這張發票已經作廢,不可補列");
     if (paper.sale["donamark"].on()) throw Refusal("S 這張發票已經捐贈,不可補列");
     const QString carrier = paper.sale["carryid"].text();
+    const QString reported = paper.sale["transmk"].on() ? "檔案已經轉出,列印之後請重新轉檔。\n" : "";
     if (!carrier.isEmpty() && !paper.sale["prtmark"].on() &&
-        !shop.messages.ask("N這張發票在載具 " + carrier + " 內,列印之後就不再歸入載具。\n是否改為列印紙本?"))
+        !shop.messages.ask("N這張發票在載具 " + carrier + " 內,列印之後就不再歸入載具。\n" + reported +
+                           "是否改為列印紙本?"))
         return;
     if (paper.sale["prtmark"].on() && !shop.messages.ask("Y已列印過發票,是否繼續?")) return;
     sortRows(paper.lines, {"goodno"});

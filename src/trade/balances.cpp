@@ -44,6 +44,13 @@ void postBalances(Shop &shop, const Row &sale, int sign) {
         addToBalance(shop.store, Balance::Prepaid, customer, -sale["othpay2"].number() * sign);
 }
 
+Decimal payableWithPoints(const Settings &settings, const Row &sale) {
+    Decimal rest = sale["tamount"].number();
+    for (Tender tender : moneylessTenders(settings))
+        if (tender != Tender::Other3) rest -= sale[tenderFields[size_t(tender)]].number();
+    return std::max(Decimal(), rest);
+}
+
 std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale) {
     const Settings &settings = shop.settings;
     const QString customer = sale["ctmno"].text();

@@ -18,6 +18,8 @@ bool refundsPoints(const Settings &settings, const Row &sale);
 /// when it is voided. A sale without the notes of markBalances goes by today's settings. Only inside write().
 void postBalances(Shop &shop, const Row &sale, int sign);
 
+/// What the customer may still pay with points, beside the other tenders that bring no money.
+Decimal payableWithPoints(const Settings &settings, const Row &sale);
 /// Why the sale can't be paid like this; nothing when it can. Change goes out in cash, so tenders that bring
 /// no money may not exceed the total. And a balance is needed for what is charged or taken from it.
 std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale);

@@ -1,6 +1,5 @@
 #include "trade/count.h"
 #include "store/sorted_read.h"
-#include <QSet>
 #include <map>
 
 namespace {
@@ -60,6 +59,19 @@ Rows BookStock::lines(const QString &warehouse) const {
     return lines;
 }
 
+QStringList BookStock::countedSince(const Stocks &before, const Rows &lines) const {
+    const Stocks now = movedByCounts(m_store);
+    QStringList goods;
+    for (const Row &line : lines) {
+        const std::pair place{line["stno"].text(), line["goodno"].text()};
+        if (now.value(place) != before.value(place) &&
+            quantity(place.first, place.second) != line["baseqty"].number())
+            goods << place.second;
+    }
+    goods.removeDuplicates();
+    return goods;
+}
+
 void compareCount(Row &line) { line.set("tradeqty", line["factqty"].number() - line["baseqty"].number()); }
 
 Decimal countCost(const Shop &shop, const QString &goods) {
@@ -80,18 +92,12 @@ void renumberLines(Row &header, Rows &lines) {
     numberNewLines(header, lines);
 }
 
-qint64 lastCountedLine(Store &store) { return store.readValue("SELECT max(id) FROM sgitem").integer(); }
-
-QStringList countedSince(Store &store, const Rows &lines, qint64 last) {
-    QSet<std::pair<QString, QString>> moved;
-    for (const Row &line :
-         store.read("SELECT stno, goodno FROM sgitem WHERE id > ? AND tradeqty <> 0", {last}))
-        moved.insert({line["stno"].text(), line["goodno"].text()});
-    QStringList goods;
-    for (const Row &line : lines)
-        if (moved.contains({line["stno"].text(), line["goodno"].text()})) goods << line["goodno"].text();
-    goods.removeDuplicates();
-    return goods;
+Stocks movedByCounts(Store &store) {
+    Stocks moved;
+    for (const Row &each : store.read("SELECT stno, goodno, sum(tradeqty) AS [quantity:amount] FROM sgitem "
+                                      "WHERE tradeqty <> 0 GROUP BY stno, goodno"))
+        moved[{each["stno"].text(), each["goodno"].text()}] = each["quantity"].number();
+    return moved;
 }
 
 void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines) {

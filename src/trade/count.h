@@ -18,6 +18,9 @@ public:
     /// A line() for each of the goods that a warehouse has ever held, by goods code. A blank warehouse means
     /// all of them.
     Rows lines(const QString &warehouse) const;
+    /// The goods of these lines that other counts have moved since `before`, so that the lines would move
+    /// the same difference once more. Lines that were filled afterwards are right.
+    QStringList countedSince(const Stocks &before, const Rows &lines) const;
 
 private:
     Store &m_store;
@@ -34,11 +37,8 @@ void numberNewLines(Row &header, std::span<Row> lines);
 /// Numbers all lines 1, 2, 3 ...
 void renumberLines(Row &header, Rows &lines);
 
-/// The last line that any count has stored, by record number.
-qint64 lastCountedLine(Store &store);
-/// The goods of these lines whose stock in the same warehouse a count has moved since that line. Lines with
-/// book quantities of before find the same difference once more.
-QStringList countedSince(Store &store, const Rows &lines, qint64 last);
+/// What all stored counts together have added to the stock.
+Stocks movedByCounts(Store &store);
 
 /// Completes header and lines for storing, and moves the stock for them. `stored` is the header that they
 /// replace, empty for a new count. Call it inside the write() that stores them, before it does.

@@ -64,6 +64,7 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         const bool typed = numberIsTyped(shop.settings, Document::Sale);
         header.set("tradeno", typed ? sale["tradeno"] : shownNumber(shop, header));
         lines = linesOf(store, "topitem_v", number);
+        if (lines.empty()) throw Refusal("W本筆保留資料無貨品明細,不可取回"); // its lines are with a host
         for (SaleLine &line : lines) // a host's buttons give it a name of its own
             if (!line["goodname2"].isBlank()) line.goods.name = line["goodname2"].text();
         store.execute("DELETE FROM toutp WHERE tradeno=?", {number});

@@ -35,10 +35,14 @@ void checkOtherPeriods(Store &store, const Row &book) {
         const InvoicePeriod taken = InvoicePeriod::ofBook(other);
         const bool samePeriod = taken.first <= period.last && period.first <= taken.last;
         if (!taken.last.isValid() || samePeriod || taken.last < period.first.addDays(-1)) continue;
-        if (range.meets(NumberRange::ofBook(other, "2")) || range.meets(NumberRange::ofBook(other, "3")))
-            throw Refusal(
-                QString("S 這些號碼已經在%1~%2的發票內(購買序號%3),不可重複使用,請檢查")
-                    .arg(other["brecpmoth"].text(), other["erecpmoth"].text(), other["tradeno"].text()));
+        const NumberRange two = NumberRange::ofBook(other, "2"), three = NumberRange::ofBook(other, "3");
+        if (!range.meets(two) && !range.meets(three)) continue;
+        const UsedNumbers used(store, taken);
+        const bool typedEarly = taken.last < period.first && !used.lowest(two) && !used.lowest(three);
+        throw Refusal(
+            QString("S 這些號碼已經在%1~%2的發票內(購買序號%3),不可重複使用,請檢查")
+                .arg(other["brecpmoth"].text(), other["erecpmoth"].text(), other["tradeno"].text()) +
+            (typedEarly ? "\n那一本還沒有開過發票。若是月份有誤,請到後檯的「發票配號資料」更正" : ""));
     }
 }
 

@@ -166,8 +166,9 @@ QDir folderOf(const Shop &shop, Setting folder) {
     return QDir(realPath(shop.folder, typed));
 }
 
-/// False when the file of another sale bears this name, which happens when a number was issued twice.
-bool isOfSameSale(const QString &path, const QByteArray &bytes) {
+/// False when the file of another sale bears this name, which happens when a number was issued twice. A sale
+/// that was `reported` before may have got another date or time since.
+bool isOfSameSale(const QString &path, const QByteArray &bytes, bool reported) {
     QFile file(path);
     if (!file.open(QFile::ReadOnly)) return true;
     const QByteArray there = file.readAll();
@@ -175,8 +176,8 @@ bool isOfSameSale(const QString &path, const QByteArray &bytes) {
         const qsizetype start = message.indexOf('<' + name + '>');
         return start < 0 ? QByteArray() : message.mid(start, message.indexOf("</" + name, start) - start);
     };
-    return std::ranges::all_of(std::array{"InvoiceDate", "InvoiceTime", "RandomNumber"},
-                               [&](const char *name) { return text(there, name) == text(bytes, name); });
+    const auto same = [&](const char *name) { return text(there, name) == text(bytes, name); };
+    return same("RandomNumber") && (reported || (same("InvoiceDate") && same("InvoiceTime")));
 }
 
 /// What differs between the messages.
@@ -224,7 +225,7 @@ void recptranxml(const Shop &shop, const QString &number, InvoiceMessage message
     const QString name =
         QString("%1_v%2_%3.xml").arg(kind.code, QString(version).remove(u'.'), invoiceNumberOf(sale));
     require(bool(bookOf(shop.store, sale)), "發票號碼不在本店的發票本內");
-    require(isOfSameSale(folderOf(shop, kind.folder).filePath(name), bytes),
+    require(isOfSameSale(folderOf(shop, kind.folder).filePath(name), bytes, sale[kind.mark].on()),
             "資料夾內已有另一筆銷貨用同一號碼的檔案,未覆蓋");
     writeTaxFile(shop, kind.folder, name, bytes);
     shop.store.write(

@@ -39,3 +39,14 @@ void requireNoReturns(Store &store, const Row &sale) {
         store.readOne("SELECT tradeno FROM outp WHERE mtradeno = ? AND outmark = 0", {sale["tradeno"]});
     if (returned) throw Refusal("S 此張銷貨已有退貨,請先刪除或作廢退貨單 " + returned["tradeno"].text());
 }
+
+void requireReturnable(Store &store, const Row &refund) {
+    const Row sale = store.find("outp", "tradeno", refund["mtradeno"]);
+    if (!sale || sale["outmark"].on() || sale["ctmno"] != refund["ctmno"])
+        throw Refusal("S 原銷貨單 " + refund["mtradeno"].text() + " 已刪除、作廢或屬於其他客戶,請檢查");
+    if (store.readOne("SELECT l.goodno FROM outp h CROSS JOIN opitem l USING (tradeno) "
+                      "WHERE (h.tradeno = ?1 OR h.mtradeno = ?1) AND h.outmark = 0 "
+                      "GROUP BY l.goodno HAVING sum(l.tradeqty) < 0",
+                      {sale["tradeno"]}))
+        throw Refusal("S 退貨數大於可退貨的數量,請檢查");
+}

@@ -20,3 +20,6 @@ Row voidSale(Shop &shop, const QString &number, const VoidNote &note = {});
 
 /// Refuses a sale of which something was returned: what came back can't be taken back once more.
 void requireNoReturns(Store &store, const Row &sale);
+/// Refuses a valid return whose sale isn't valid or another customer's, or of which all has come back
+/// otherwise. Call it after the return is written, inside its write().
+void requireReturnable(Store &store, const Row &refund);

@@ -1,5 +1,6 @@
 #include "support/report_desk.h"
 #include "support/test_sales.h"
+#include "trade/returns.h"
 #include "trade/sale_repair.h"
 #include "trade/unpaid.h"
 #include "trade/void.h"
@@ -121,4 +122,27 @@ TEST_F(RepairTest, WhatWasReturnedIsNotTakenBackOnceMore) {
     shop.store.write([&] { shop.store.execute("UPDATE outp SET outmark = ? WHERE tradeno = 'R1'", {1}); });
     voidSale(shop, number);
     EXPECT_EQ(stock(), Decimal());
+}
+
+TEST_F(RepairTest, AVoidedReturnIsValidAgainOnlyWhileItsSaleCouldBeReturned) {
+    const auto returnGoods = [&] {
+        return returnLines(shop, {}, {returnableOfGoods(shop, "G1").at(0)}).at(0)["tradeno"];
+    };
+    const auto repair = [&](const Value &refund, const char *field, const Value &value) {
+        const Row loaded = shop.store.find("outp", "tradeno", refund);
+        Row changed = loaded;
+        changed.set(field, value);
+        return refusalOf([&] { repairSale(shop, loaded, changed, loaded["discount"].number()); });
+    };
+    const QString gone = "S 原銷貨單 " + number + " 已刪除、作廢或屬於其他客戶,請檢查";
+    const Value first = returnGoods();
+    EXPECT_EQ(repair(first, "ctmno", "C1"), gone);
+    EXPECT_EQ(repair(first, "outmark", 1), "");
+    const Value second = returnGoods();
+    EXPECT_EQ(repair(first, "outmark", 0), "S 退貨數大於可退貨的數量,請檢查");
+    EXPECT_EQ(repair(second, "outmark", 1), "");
+    EXPECT_EQ(repair(first, "outmark", 0), "");
+    EXPECT_EQ(repair(first, "outmark", 1), "");
+    voidSale(shop, number);
+    EXPECT_EQ(repair(first, "outmark", 0), gone);
 }

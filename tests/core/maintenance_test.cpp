@@ -36,8 +36,8 @@ struct MaintenanceTest : testing::Test {
 TEST_F(MaintenanceTest, AnUpgradeCarriesAllRowsIntoTheNewStructure) {
     shop.store.write([&] { // as an older version made it, and another program added to it
         shop.store.execute("ALTER TABLE goods ADD COLUMN colour TEXT NOT NULL DEFAULT 'red'");
-        shop.store.execute("ALTER TABLE goods ADD COLUMN tierprice INTEGER");
-        shop.store.execute("UPDATE goods SET colour='blue', tierprice=5");
+        shop.store.execute("ALTER TABLE goods ADD COLUMN [order] INTEGER");
+        shop.store.execute("UPDATE goods SET colour='blue', [order]=5");
         shop.store.execute("ALTER TABLE goods DROP COLUMN promdis");
         shop.store.execute("DELETE FROM goods WHERE goodno='A02'");
     });
@@ -47,7 +47,7 @@ TEST_F(MaintenanceTest, AnUpgradeCarriesAllRowsIntoTheNewStructure) {
     EXPECT_EQ(row["listprice"].number().text(), "35.5");
     EXPECT_TRUE(row.has("promdis"));
     EXPECT_FALSE(row.has("colour"));
-    EXPECT_EQ(shop.store.readValue("SELECT colour || tierprice FROM goods").text(), "blue5");
+    EXPECT_EQ(shop.store.readValue("SELECT colour || [order] FROM goods").text(), "blue5");
     EXPECT_TRUE(shop.store.find("stock", "stno", "W1"));
 }
 

@@ -92,6 +92,23 @@ TEST_F(MemberAtTill, PaysWithNoMorePointsThanThereAre) {
     EXPECT_EQ(balances(), "5.6 0");
 }
 
+TEST_F(MemberAtTill, PointsPayOnlyWhatIsLeftAndComeBackWithTheirMoney) {
+    give("500");
+    shop.settings.set(Setting::pts_redeem_locked, true);
+    openTill();
+    serve();
+    prepay("300", "0");
+    const Row sale = pay([&](QWidget &payment) {
+        fill(payment, "Getkey15", "300");
+        redeem(payment, [&](QWidget &window) {
+            EXPECT_EQ(shown(window, "usepoint"), "61");
+            type(window, "\r\r"); // their worth could be changed
+        });
+        fill(payment, "Getkey1", "");
+    });
+    EXPECT_EQ(sale["usepoint"].number(), 0);
+}
+
 TEST_F(MemberAtTill, ADiscountKeepsItsPointsThroughACancelledPayment) {
     give("100");
     shop.settings.set(Setting::pts_redeem_mode, '2');

@@ -66,8 +66,9 @@ TEST_F(MaintenanceWindowTest, ClosesWhenItsWorkIsDone) {
     EXPECT_GT(goods(), 50);
     EXPECT_EQ(shop.settings.named("cpyaeskey"), key);
     EXPECT_EQ(Settings(shop.folder.path()).named("title"), shop.settings.named("title"));
-    const QString told = shop.messages.last(), kept = "bak/20260316_100002/sysinit.ovl";
-    EXPECT_TRUE(told.contains(kept) && shop.folder.exists(kept)) << told.toStdString();
+    const QString told = shop.messages.last(),
+                  kept = QRegularExpression("bak/\\w+/sysinit.ovl").match(told).captured();
+    EXPECT_TRUE(!kept.isEmpty() && shop.folder.exists(kept)) << told.toStdString();
 }
 
 TEST_F(MaintenanceWindowTest, StaysOpenWhenNothingWasDone) {

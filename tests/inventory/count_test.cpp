@@ -147,24 +147,34 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
 }
 
 TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
-    for (const char *other : {"C", "A"})
+    const auto count = [&](RecordWindow &window, const char *goods, const char *counted) {
+        press(window, Qt::Key_F6);
+        type(window, goods + QString("\rW1\r\r%1\r").arg(counted));
+    };
+    const struct {
+        const char *button, *goods, *counted; ///< by another station
+        bool asks;
+    } others[] = {{"newbtn", "C", "2", false},
+                  {"newbtn", "A", "8", true},
+                  {"editbtn", "A", "9", true},
+                  {"delbtn", "A", "", true}};
+    for (const auto &other : others)
         in("chkstock", [&](RecordWindow &window) {
             window.press("newbtn");
-            press(window, Qt::Key_F6);
-            type(window, "A\rW1\r\r8\r");
-            Row header = shop.store.blank("sgoods"), line = shop.store.blank("sgitem");
-            line.take({{"goodno", other}, {"stno", "W1"}, {"baseqty", 10}, {"factqty", 8}});
-            shop.store.write([&] { // by another station
-                Rows lines{line};
-                bookCount(shop, {}, header, lines);
-                shop.store.insert("sgitem", lines[0]);
+            count(window, "A", "5");
+            in("chkstock", [&](RecordWindow &second) {
+                shop.messages.answers = {other.counted[0] ? Answer::No : Answer::Yes};
+                second.press("endbtn");
+                second.press(other.button);
+                if (!other.counted[0]) return;
+                count(second, other.goods, other.counted);
+                second.press("savebtn");
             });
             shop.messages.answers = {Answer::No}; // no next count, or not to move the stock twice
             window.press("savebtn");
-            EXPECT_EQ(shop.messages.last().contains("另一張盤點單"), other == QString("A"));
+            EXPECT_EQ(shop.messages.last().contains("另一張盤點單"), other.asks) << other.button;
             window.press("abortbtn");
         });
-    EXPECT_EQ(held(), "W1:A:6 W1:C:2 W2:A:3");
 }
 
 TEST_F(CountWindow, AProposedCountFollowsTheBooksAndATypedOneStays) {

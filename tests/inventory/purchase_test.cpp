@@ -1,3 +1,4 @@
+#include "framework/printing/report_panel.h"
 #include "inventory/stock_desk.h"
 #include "support/test_outside.h"
 #include <QContextMenuEvent>
@@ -295,6 +296,24 @@ TEST_F(PurchaseWindow, ReportsCountEachPurchaseOnce) {
         EXPECT_TRUE(holds(statements, part));
     printed("psupde3", {{"lxbeginno", "S2"}, {"lxendno", "S1"}});
     EXPECT_EQ(shop.messages.last(), "S無此查詢資料");
+}
+
+TEST_F(PurchaseWindow, StatementsWithoutTheAskedPagesArePassedOverUnlessNoneHasThem) {
+    shop.add("sup", {{"supno", "S2"}});
+    addPurchase("P1", QDate(2026, 1, 5), 1);
+    addPurchase("P2", QDate(2026, 1, 5), 1, "S2");
+    for (int i = 3; i < 100; ++i)
+        addPurchase(qPrintable('P' + QString::number(i)), QDate(2026, 1, 5), 1, "S2");
+    in<QDialog>("psupde3", [&](QDialog &window) {
+        auto *panel = window.findChild<ReportPanel *>();
+        emit panel->ordered({ReportOutput::Printer, {2, 9}});
+        const QString second = takePapers();
+        EXPECT_TRUE(holds(second, "P99"));
+        EXPECT_FALSE(holds(second, "(S1)"));
+        emit panel->ordered({ReportOutput::Printer, {20, 30}});
+        EXPECT_EQ(takePapers(), "");
+        EXPECT_EQ(shop.messages.last(), "S沒有第 20-30 頁");
+    });
 }
 
 TEST_F(PurchaseWindow, PaymentsBySupplierHaveOneSubtotalForEach) {

@@ -87,6 +87,8 @@ TEST(HeldSale, OfAnOlderInstallationTakesWhatItLacksFromTheOpenOne) {
     cashier.sale.setTaxKind(TaxKind::Included);
     cashier.sale.set("chkcode", "0815");
     shop.add("toutp", {{"tradeno", "OLD"}});
+    EXPECT_THROW(recallSale(shop, cashier.sale, "OLD"), Refusal) << "its lines are with a host";
+    shop.add("topitem", {{"tradeno", "OLD"}, {"goodno", "G1"}});
     recallSale(shop, cashier.sale, "OLD");
     EXPECT_EQ(cashier.sale.taxKind(), TaxKind::Included);
     EXPECT_EQ(cashier.sale["chkcode"].text(), "0815");

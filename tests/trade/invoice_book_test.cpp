@@ -101,6 +101,12 @@ TEST_F(InvoiceBookTest, ARangeIsNotBoughtAgainForAnotherPeriod) {
         const QString refusal = refusalOf([&] { books.buy({c.track, c.first, c.last}); });
         EXPECT_EQ(refusal.isEmpty(), c.taken) << c.today.toString().toStdString() << refusal.toStdString();
     }
+    // January's range may have been typed in December. A range that was begun has the right months.
+    shop.clock.time = QDateTime(QDate(2027, 1, 1), QTime(10, 0));
+    const auto typeAgain = [&] { books.buy({"ZZ", "10000000", "10009999"}); };
+    EXPECT_TRUE(refusalOf(typeAgain).contains("發票配號資料"));
+    shop.add("outp", {{"tradeno", "A1"}, {"recpno", "ZZ10000000"}, {"tradedate", QDate(2026, 12, 31)}});
+    EXPECT_FALSE(refusalOf(typeAgain).contains("發票配號資料"));
     // A book with wrong months can still be corrected.
     const Row before = shop.store.find("recpseq", "tradeno", "000002");
     Row after = before;

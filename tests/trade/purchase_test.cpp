@@ -162,6 +162,30 @@ TEST(Purchase, TakingBackRestoresTheCostUnlessGoodsHaveLeftSince) {
     }
 }
 
+TEST(Purchase, GoodsThatWereOwedAndCameBackDontMisleadTheCost) {
+    Purchases test(2, 20);
+    test.sell(8, test.shop.clock.today());
+    test.write(1, {{"A", 4, 12}});
+    test.save();
+    test.shop.store.write([&] {
+        test.shop.store.execute("UPDATE outp SET outmark = ?", {1});
+        addToStock(test.shop.store, "W1", {"A", 8});
+    });
+    test.erase();
+    EXPECT_EQ(test.stockAndCost(), "2 at 20");
+}
+
+TEST(Purchase, TakingBackStaysAmongThePricesWhenTheCostHasChangedOtherwise) {
+    Purchases test;
+    test.sell(2, test.shop.clock.today().addDays(-1));
+    test.write(1, {{"A", 5, 130}});
+    test.save();
+    test.shop.store.write(
+        [&] { test.shop.store.execute("UPDATE goods SET cost = ? WHERE goodno = 'A'", {Decimal(50)}); });
+    test.erase();
+    EXPECT_EQ(test.stockAndCost(), "8 at 50");
+}
+
 TEST(Purchase, AnEditedLineLeavesTheCostOfOtherGoods) {
     Purchases test(110, 12);
     test.write(1, {{"A", 10, 14}, {"BOX", 1, 100}});

@@ -103,6 +103,10 @@ TEST_F(ReturnsTest, WhatNoLongerHoldsAtTheSaveIsRefusedAndLeavesNoTrace) {
     giveBack(seen[0], 1);
     voidSale(shop, voided);
     giveAllBack(whole);
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.add("ctm", {{"ctmno", "C1"}, {"prepay", 10}});
+    const QString ofNobody = sell(shop, {{"G6", 1, 10}}, {{"ctmno", "C1"}, {"othpay2", 10}});
+    shop.store.write([&] { shop.store.execute("DELETE FROM ctm"); });
     TestCashier cashier(shop);
     cashier.scan("G5");
     cashier.pay();
@@ -120,7 +124,8 @@ TEST_F(ReturnsTest, WhatNoLongerHoldsAtTheSaveIsRefusedAndLeavesNoTrace) {
         {[&] { giveAllBack(partly); }, "部分退貨"},
         {[&] { giveAllBack(voided); }, "已作廢"},
         {[&] { giveAllBack(whole); }, "無銷貨明細可退貨"},
-        {[&] { giveAllBack(invoiced); }, "有開立發票"}};
+        {[&] { giveAllBack(invoiced); }, "有開立發票"},
+        {[&] { giveAllBack(ofNobody); }, "已不在檔內"}};
     for (const auto &[steps, words] : cases) EXPECT_TRUE(refusalOf(steps).contains(words)) << words;
     EXPECT_EQ(shop.store.read("SELECT * FROM opitem"), before);
 }

@@ -225,6 +225,8 @@ TEST_F(TaxFilesTest, OnlyTheShopsOwnInvoicesAreReportedAndEachNumberOnce) {
     EXPECT_TRUE(refusalOf([&] { message(); }).contains("另一筆銷貨"));
     EXPECT_EQ(read("C0401_v31_AB12345678.xml"), first);
     EXPECT_FALSE(marked());
+    sell({{"tradetime", "10:15"}, {"transmk", 1}});
+    EXPECT_TRUE(message().contains("10:15:00")) << "and so may one that was repaired";
 
     sell({{"recpno", "AB12345700"}});
     EXPECT_EQ(refusalOf([&] { message(); }), "S發票號碼不在本店的發票本內");

@@ -1,6 +1,7 @@
 #include "framework/forms/criteria.h"
 #include "base/dates.h"
 #include "core/format.h"
+#include "trade/new_sale.h"
 #include "trade/sale.h"
 
 Condition operator&&(Condition first, const Condition &second) {
@@ -51,10 +52,14 @@ FormField code(const char *caption, const char *name, const char *picker) {
 
 Criterion period(const char *caption, const char *column, Since since, Ends names) {
     const auto firstDay = [since](const Shop &shop) -> Value {
-        return since == Since::Today ? shop.clock.today() : QDate();
+        return since == Since::Today ? std::min(shop.clock.today(), presentBusinessDay(shop)) : QDate();
+    };
+    // A shop that is open at midnight may count the sales of the evening to the next day.
+    const auto lastDay = [](const Shop &shop) -> Value {
+        return std::max(shop.clock.today(), presentBusinessDay(shop));
     };
     return range(field::fromDate(caption, "", "", names.first).starting(firstDay),
-                 field::upToDate("至", "", "", names.last).today(), column);
+                 field::upToDate("至", "", "", names.last).starting(lastDay), column);
 }
 
 Criterion codes(const char *caption, const char *picker, const char *table, const char *key,

@@ -5,6 +5,7 @@
 #include "framework/forms/picture_box.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QEvent>
@@ -281,6 +282,12 @@ bool Form::refuse(Entry &entry, const QString &problem) {
     return false;
 }
 
+/// What was typed into a field may be continued in the keypad's line, so it isn't wrong yet.
+static bool goesOnInKeypad() {
+    const QWidget *focus = QApplication::focusWidget();
+    return focus && focus->property("goesOn").toBool();
+}
+
 void Form::leave(Entry &entry) {
     if (m_speaking || !open(entry) || entry.editor->hasFocus() || !isVisible()) return;
     const bool changed = entry.type.value(entry.editor) != entry.checked;
@@ -288,7 +295,7 @@ void Form::leave(Entry &entry) {
     // A typed text that is no date has the blank value, so `changed` alone would miss it.
     if (!changed && !(line && line->isModified())) return;
     if (const QString problem = problemOf(entry); !problem.isEmpty()) {
-        refuse(entry, problem);
+        if (!goesOnInKeypad()) refuse(entry, problem);
         return;
     }
     accept(entry);

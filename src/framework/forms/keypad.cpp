@@ -26,6 +26,7 @@ Keypad::Keypad(const Desk &desk, Form &form, const KeypadSpec &spec)
         m_entry = new QLineEdit;
         m_entry->setObjectName("stextbox1");
         m_entry->setProperty("touch", true);
+        m_entry->setProperty("goesOn", true); // for the form
         m_entry->installEventFilter(this);
         column->addWidget(m_entry);
         addEntryKeys(*pad);

@@ -48,6 +48,8 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
     m_view->verticalHeader()->hide();
     m_view->verticalHeader()->setDefaultSectionSize(px(38));
     m_view->horizontalHeader()->setHighlightSections(false);
+    // A touch on a heading would go to the first line, which the next touch might delete.
+    m_view->horizontalHeader()->setSectionsClickable(false);
     m_view->horizontalHeader()->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     std::vector<int> letters;
     const auto dateWidth = int(dateText(desk.shop.settings, QDate(2000, 12, 31)).size());

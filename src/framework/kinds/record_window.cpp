@@ -299,6 +299,7 @@ void RecordWindow::edit() {
     }
     show(now);
     setState(Editing::Changing);
+    if (m_spec.editing) m_spec.editing(*this);
 }
 
 void RecordWindow::undo() {

@@ -63,6 +63,7 @@ struct RecordSpec {
     std::function<void(RecordWindow &)> opened = {};             ///< a Refusal keeps the window closed
     std::function<void(RecordWindow &, Row &)> fresh = {};       ///< values of a new record
     std::function<void(RecordWindow &)> adding = {};             ///< the new record can be typed
+    std::function<void(RecordWindow &)> editing = {};            ///< a stored one can be typed
     std::function<void(RecordWindow &, const Row &)> shown = {}; ///< another record is on the form
     /// Called when a field was left with a new value.
     std::function<void(RecordWindow &, const std::string &column)> filled = {};

@@ -91,8 +91,9 @@ bool printReport(Report &report, QPrinter &printer, PageRange range, const Going
     const int first = range.all() ? 1 : range.first;
     const int last = range.all() ? report.pages() : qMin(range.last, report.pages());
     if (!range.touches(report.pages())) {
-        if (range.mayMiss) return true;
-        throw noSuchPages(report, range);
+        if (!range.missed) throw noSuchPages(report, range);
+        ++*range.missed;
+        return true;
     }
 
     setPaper(printer, report);

@@ -9,7 +9,7 @@ class QPrinter;
 struct PageRange {
     int first = 0;
     int last = 0;
-    bool mayMiss = false; ///< a report that has none of these pages is passed over and not refused
+    int *missed = nullptr; ///< counts the reports that have none of these pages, which then aren't refused
     bool all() const { return first <= 0 || last <= 0; }
     bool has(int page) const { return all() || (page >= first && page <= last); }
     bool touches(int pages) const { return all() || (first <= last && first <= pages); }

@@ -213,9 +213,10 @@ void ReportWindow::put(const ReportOrder &order) {
 void ReportWindow::putEach(ReportData all, const ReportOrder &order) {
     StopKey stop;
     const Rows subjects = std::exchange(all.rows, {});
+    int made = 0, missed = 0;
     PageRange range = order.range;
-    range.mayMiss = true; // the statements have different lengths
-    setEnabled(false);    // nothing but the key may be pressed between two reports
+    range.missed = &missed; // the statements have different lengths
+    setEnabled(false);      // nothing but the key may be pressed between two reports
     const QScopeGuard enable([this] { setEnabled(true); });
     for (const Row &subject : subjects) {
         ReportData data = all;
@@ -223,10 +224,13 @@ void ReportWindow::putEach(ReportData all, const ReportOrder &order) {
         QCoreApplication::processEvents();
         if (stop.pressed) return;
         if (data.rows.empty()) continue;
+        ++made;
         setEnabled(true); // or the preview would be disabled too
         xReport2(m_desk, std::move(data), order.output, range, order.exportScript, order.mayPrint);
         setEnabled(false);
     }
+    if (missed > 0 && missed == made)
+        throw Refusal(text("S沒有第 %1-%2 頁", "SThere are no pages %1-%2").arg(range.first).arg(range.last));
 }
 
 /// Without rows.

@@ -1,5 +1,6 @@
 #pragma once
 #include <QBasicTimer>
+#include <QElapsedTimer>
 #include <QEvent>
 #include <QLineEdit>
 #include <QObject>
@@ -85,6 +86,7 @@ private:
     quint64 m_lastCharacter = 0;
     QWidget *m_covered = nullptr; ///< whose waiting keys are being looked at
     bool m_hadKeys = false;       ///< some have arrived
+    QElapsedTimer m_working;      ///< since the last key or touch
     struct {
         QPointer<QObject> window;
         QPoint place;

@@ -156,8 +156,7 @@ TEST_F(KeypadTest, ASaveTakesTheLineButNotOneThatWasUndone) {
 
 TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
     shop.settings.set(Setting::ui_no_continue_after_save, true);
-    const QDate day(2026, 3, 1);
-    shop.add("goods", {{"goodno", "7"}, {"listprice", 35}, {"datadate", day}});
+    shop.add("goods", {{"goodno", "7"}, {"listprice", 35}, {"datadate", QDate(2026, 3, 1)}});
     const auto stored = [&](const char *field) { return shop.store.find("goods", "goodno", "7")[field]; };
     open(KeypadSpec::EntryLine);
     window->press("editbtn");
@@ -170,9 +169,17 @@ TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
 
     window->press("editbtn");
     touchField("datadate");
+    press(*window, Qt::Key_A, Qt::ControlModifier);
+    type(*window, "115.3.");
+    touch("1 6");
+    window->press("savebtn");
+    EXPECT_EQ(stored("datadate").date(), QDate(2026, 3, 16));
+
+    window->press("editbtn");
+    touchField("datadate");
     touch("清除 9 9");
     window->press("savebtn");
     EXPECT_EQ(shop.messages.last(), "S日期有誤,請重新輸入");
-    EXPECT_EQ(stored("datadate").date(), day);
+    EXPECT_EQ(stored("datadate").date(), QDate(2026, 3, 16));
     window->press("abortbtn");
 }

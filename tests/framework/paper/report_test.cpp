@@ -289,6 +289,8 @@ TEST(ReportConversion, PagesThatAReportLacksReplaceNoFile) {
     for (const PageRange range : {PageRange{11, 20}, PageRange{2, 1}})
         EXPECT_THROW(convertReport(report, ReportFormat::Pdf, file, range), std::runtime_error);
     EXPECT_EQ(contentOf(file), good);
-    EXPECT_TRUE(writePdf(report, file, {11, 20, true})) << "one of a batch is passed over";
+    int missed = 0;
+    EXPECT_TRUE(writePdf(report, file, {11, 20, &missed})) << "one of a batch is passed over";
+    EXPECT_EQ(missed, 1);
     EXPECT_EQ(contentOf(file), good);
 }

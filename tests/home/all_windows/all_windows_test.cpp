@@ -130,7 +130,7 @@ struct AllWindows : testing::Test, ReportDesk, QObject {
         auto *dialog = qobject_cast<QDialog *>(object);
         if (!dialog || event->type() != QEvent::Show || event->spontaneous()) return false;
         if (qobject_cast<QProgressDialog *>(dialog)) return false;
-        QTimer::singleShot(0, dialog, [this, dialog] {
+        QTimer::singleShot(1, dialog, [this, dialog] { // not before its own event loop runs
             chooseSubject(*dialog);
             if (!qobject_cast<QFileDialog *>(dialog) && QTest::qWaitForWindowActive(dialog)) visit(*dialog);
             if (dialog->isVisible()) dialog->done(0);
