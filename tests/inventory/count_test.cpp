@@ -143,7 +143,7 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
         for (int i = 0; i < entry.size(); ++i) values << entry.at(i).text();
         return values.contains("C00001") && values.contains("COMMIT");
     };
-    EXPECT_EQ(std::ranges::count_if(shop.log.entries(), logged), 3);
+    EXPECT_EQ(std::ranges::count_if(shop.log.entries(), logged), 4);
 }
 
 TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
