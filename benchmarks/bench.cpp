@@ -59,22 +59,56 @@ void Bench::within(const char *name, double limit, const std::function<void()> &
 
 void Bench::tillWaits(const char *name, double limit, const QString &database,
                       const std::function<void()> &work) {
-    qint64 longest = 0;
-    std::jthread till([&](std::stop_token stop) {
-        Store store(database);
-        const auto sell = [&] { store.insert("outp", {{"tradeno", QString("T%1").arg(++m_sold)}}); };
-        while (!stop.stop_requested()) {
-            longest = std::max(longest, nanoseconds([&] { store.write(sell); }));
-            std::this_thread::sleep_for(std::chrono::milliseconds(40));
-        }
-    });
+    Till till(database);
     work();
-    till.request_stop();
-    till.join();
-    const double taken = double(longest) / 1e6;
-    failures += taken > limit;
-    std::printf("%-60s %6.2f  limit %5.2f  %s (ms)\n", name, taken, limit, taken > limit ? "TOO SLOW" : "ok");
+    report(name, till.longestWait(), limit, "ms");
+}
+
+void Bench::report(const QString &what, double figure, double limit, const char *unit) {
+    failures += figure > limit;
+    std::printf("%-60s %6.2f  limit %5.2f  %s (%s)\n", qPrintable(what), figure, limit,
+                figure > limit ? "TOO MUCH" : "ok", unit);
     std::fflush(stdout);
+}
+
+Till::Till(const QString &database)
+    : m_database(database)
+    , m_thread([this](std::stop_token stop) { sell(stop); }) {}
+
+Till::~Till() {
+    m_thread.request_stop();
+    m_thread.join();
+    Store store(m_database);
+    forgetSales(store);
+}
+
+void Till::forgetSales(Store &store) {
+    store.write([&] { store.execute("DELETE FROM outp WHERE tradeno LIKE 'TILL%'"); });
+}
+
+void Till::sell(std::stop_token stop) {
+    Store store(m_database);
+    forgetSales(store); // of a run that was killed
+    for (int sold = 1; !stop.stop_requested(); ++sold) {
+        {
+            const std::lock_guard lock(m_mutex);
+            m_began = Clock::now();
+        }
+        store.write([&] { store.insert("outp", {{"tradeno", QString("TILL%1").arg(sold)}}); });
+        {
+            const std::lock_guard lock(m_mutex);
+            m_longest = std::max(m_longest, Clock::now() - *m_began);
+            m_began.reset();
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(40));
+    }
+}
+
+double Till::longestWait() {
+    const std::lock_guard lock(m_mutex);
+    const Clock::duration present = m_began ? Clock::now() - *m_began : Clock::duration();
+    const auto longest = std::max(std::exchange(m_longest, {}), present);
+    return std::chrono::duration<double, std::milli>(longest).count();
 }
 
 QString Bench::database(int goods, int sales) {

@@ -3,6 +3,30 @@
 #include <QTemporaryDir>
 #include <functional>
 #include <map>
+#include <mutex>
+#include <thread>
+
+class Store;
+
+/// Another till, which stores a sale in this database every 40 ms for as long as it lives.
+class Till {
+public:
+    explicit Till(const QString &database);
+    ~Till(); ///< takes its sales back
+    /// That it had to wait since the last call, in milliseconds; also that of a sale it still waits with.
+    double longestWait();
+
+private:
+    using Clock = std::chrono::steady_clock;
+    static void forgetSales(Store &store);
+    void sell(std::stop_token stop);
+
+    const QString m_database;
+    std::mutex m_mutex;
+    std::optional<Clock::time_point> m_began;
+    Clock::duration m_longest = {};
+    std::jthread m_thread;
+};
 
 /// Compares our way with a plain one in the same run, so that neither the machine nor its load counts.
 class Bench {
@@ -15,10 +39,12 @@ public:
         size_t leastRounds = 5, const std::function<void()> &prepare = [] {});
     /// For what somebody waits for: its median must stay below so many milliseconds.
     void within(const char *name, double milliseconds, const std::function<void()> &ours);
-    /// While the work is done, another till stores a sale in this database every 40 ms. None of them may take
-    /// longer than so many milliseconds.
+    /// While the work is done, no sale of another till may wait longer than so many milliseconds.
     void tillWaits(const char *name, double milliseconds, const QString &database,
                    const std::function<void()> &work);
+
+    /// Prints a figure that was measured elsewhere. Above `limit` the whole run fails.
+    void report(const QString &what, double figure, double limit, const char *unit);
 
     /// A database with this many goods (G000000 and on) and stored sales (S0000000 and on). Made once in a
     /// run.
@@ -31,7 +57,6 @@ public:
 private:
     QTemporaryDir m_folder;
     std::map<std::pair<int, int>, QString> m_databases;
-    int m_sold = 0;
 };
 
 struct SilentMessages : Messages {

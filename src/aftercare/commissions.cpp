@@ -88,11 +88,16 @@ Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
             row.set(party.amount,
                     Decimal::ratio(lineAmount(desk.shop.settings, line), line[party.rate].number(), 100));
     };
-    if (!readInSlices(desk.shop.store, slicesOf("opitem", "i", chosen),
-                      "SELECT i.*, g.goodname, o.amount, o.tradetime FROM opitem i "
-                      "LEFT JOIN outp o ON o.tradeno = i.tradeno LEFT JOIN goods g ON g.goodno = i.goodno "
-                      "WHERE {slice} AND +i.goodno BETWEEN ? AND ?",
-                      {chosen["xbgoodno"], chosen["xegoodno"]}, add, going))
+    QString fields = "i.id, i.tradeno, i.tradedate, i.goodno, i.tradeqty, i.saleprice";
+    for (const auto &party : parties) fields += QString(", i.%1, i.%2").arg(party.rate, party.amount);
+    if (!chosen.has("onlycolumns")) fields = "i.*";
+    if (!readInSlices(
+            desk.shop.store, slicesOf("opitem", "i", chosen),
+            "SELECT " + fields +
+                ", g.goodname, o.amount, o.tradetime FROM opitem i "
+                "LEFT JOIN outp o ON o.tradeno = i.tradeno LEFT JOIN goods g ON g.goodno = i.goodno "
+                "WHERE {slice} AND +i.goodno BETWEEN ? AND ?",
+            {chosen["xbgoodno"], chosen["xegoodno"]}, add, going))
         return {};
     sortRows(rows, {"tradeno", "id"});
     blankRepeats(rows, "tradeno", {"tradeno", "tradedate", "tradetime", "amount"});

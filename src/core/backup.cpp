@@ -1,5 +1,6 @@
 #include "core/backup.h"
 #include "base/paths.h"
+#include "base/stopped.h"
 #include "base/text.h"
 #include "base/text_error.h"
 #include "core/attempt.h"
@@ -75,11 +76,14 @@ bool mayReplace(Shop &shop, const QString &place) {
                                  .arg(now));
 }
 
-void copyShop(Shop &shop, const QString &to) {
+void copyShop(Shop &shop, const QString &to, const Going &going) {
     int step = 3;
+    double begin = 0;
     for (const char *folder : copiedFolders) {
         shop.messages.msgbox(progress(step++));
-        copyDataFolder(shop.folder.filePath(folder), to + '/' + folder);
+        const double end = begin + 1.0 / double(std::size(copiedFolders));
+        copyDataFolder(shop.folder.filePath(folder), to + '/' + folder,
+                       stretch(going, std::exchange(begin, end), end));
     }
     shop.messages.msgbox(progress(step));
     const QString settings = shop.folder.filePath("sysinit.ovl");
@@ -87,7 +91,7 @@ void copyShop(Shop &shop, const QString &to) {
 }
 }
 
-bool backup7(Shop &shop) {
+bool backup7(Shop &shop, const BelowBar &below) {
     Messages &messages = shop.messages;
     if (shop.presence.othersAreHere() &&
         !messages.ask(text("Y其他工作站正在使用,備份期間它們須等候。是否現在備份",
@@ -123,10 +127,13 @@ bool backup7(Shop &shop) {
         return false;
     }
     try {
-        copyShop(shop, fresh);
+        below([&](const Going &going) { copyShop(shop, fresh, going); });
         exchange(fresh, place);
         messages.msgbox(
             text("S備份完成,請離開系統,重新進入!", "SBackup is complete,please leave the system,re-enter!"));
+    } catch (const Stopped &) {
+        QDir(fresh).removeRecursively();
+        return false;
     } catch (const std::exception &error) {
         QDir(fresh).removeRecursively();
         tellProblem(messages, &shop.log, error,

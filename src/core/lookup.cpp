@@ -1,5 +1,6 @@
 #include "core/lookup.h"
 #include "store/store.h"
+#include <QHash>
 
 Value getfldname(Store &store, std::string_view table, std::string_view field,
                  std::initializer_list<std::pair<std::string_view, Value>> keys) {
@@ -32,8 +33,18 @@ void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::st
     }
     const QString sql = "SELECT " + list.join(", ") + " FROM goods WHERE goodno = ?";
     addFields(rows, added);
-    for (Row &row : rows) {
-        const Row goods = store.readOne(sql, {row["goodno"]});
-        for (int i = 0; goods && i < goods.size(); ++i) row.set(added[i], goods.at(i));
-    }
+    constexpr int underOneLock = 500;
+    QHash<QString, Row> known;
+    for (auto row = rows.begin(); row != rows.end();)
+        store.readTogether([&] {
+            for (int reads = 0; row != rows.end() && reads < underOneLock; ++row) {
+                const QString code = (*row)["goodno"].text();
+                auto goods = known.constFind(code);
+                if (goods == known.cend()) {
+                    goods = known.insert(code, store.readOne(sql, {code}));
+                    ++reads;
+                }
+                for (int i = 0; *goods && i < goods->size(); ++i) row->set(added[i], goods->at(i));
+            }
+        });
 }

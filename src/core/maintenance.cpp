@@ -19,12 +19,15 @@ bool maintenance::run(Shop &shop, const QString &task, const Steps &steps) {
     Store &store = shop.store;
     const qsizetype at = task.startsWith('#') ? task.indexOf('@') : -1;
     const QString chosen = at > 0 ? task.mid(1, at - 1) : QString();
-    int done = 0;
-    for (const schema::Table &table : schema::tables()) {
+    for (const schema::Table &table : schema::tables())
         if (chosen == listName(table)) Commands(store.file()).run(task.mid(at + 1));
-        store.read(QString("REINDEX %1").arg(table.name));
-        steps.going(double(++done) / double(schema::tables().size()));
+    int done = 0;
+    const Rows indexes = store.read("SELECT name FROM sqlite_master WHERE type='index'");
+    for (const Row &index : indexes) {
+        steps.going(double(done++) / double(indexes.size()));
+        store.read(QString("REINDEX \"%1\"").arg(index["name"].text()));
     }
+    steps.going(1);
     store.read("VACUUM");
     return true;
 }

@@ -1,5 +1,6 @@
 #include "framework/kinds/picker.h"
 #include "framework/printing/report_window.h"
+#include "store/sorted_read.h"
 
 using namespace field;
 using enum ReportColumn::Show;
@@ -12,9 +13,10 @@ static Criteria choice() {
                                     "ctmkname")};
 }
 
-static Rows customers(const Desk &desk, const Row &chosen) {
+static Rows customers(const Desk &desk, const Row &chosen, const Going &going) {
     const Condition where = choice().where(chosen);
-    return desk.shop.store.read("SELECT * FROM ctm WHERE " + where.sql + " ORDER BY ctmno", where.values);
+    return readSorted(desk.shop.store, {"ctm"}, "SELECT * FROM ctm WHERE {slice} AND " + where.sql,
+                      where.values, {"ctmno"}, going);
 }
 
 static Rows categories(const Desk &desk, const Values &) {

@@ -1,5 +1,6 @@
 #include "customers/prepayment_papers.h"
 #include "framework/printing/report_window.h"
+#include "store/sorted_read.h"
 #include "trade/ledger.h"
 
 // For points and for prepayments alike: the balances, the statement of one customer, the documents of a
@@ -38,19 +39,21 @@ Criterion paymentDays(const char *column) {
     return days;
 }
 
-Rows customersWhere(Store &store, const Condition &where) {
-    return store.read("SELECT * FROM ctm WHERE " + where.sql + " ORDER BY ctmno", where.values);
+Rows customersWhere(Store &store, const Condition &where, const Going &going) {
+    return readSorted(store, {"ctm"}, "SELECT * FROM ctm WHERE {slice} AND " + where.sql, where.values,
+                      {"ctmno"}, going);
 }
 
 /// The documents with `more` fields of their customers, which are blank where there is no record.
 Rows documentsWhere(Store &store, Balance balance, const Condition &where, const QString &more,
-                    const char *order) {
-    return store.read(QString("SELECT d.*, %1 FROM %2 d LEFT JOIN ctm c "
-                              "ON c.id = (SELECT min(id) FROM ctm WHERE ctmno = d.ctmno) WHERE %3 AND (%4) "
-                              "ORDER BY %5, d.id")
-                          .arg(more, balance == Balance::Points ? "adpoint" : "preout",
-                               realDocuments(balance), where.sql, order),
-                      where.values);
+                    const Names &order, const Going &going) {
+    const QString table = balance == Balance::Points ? "adpoint" : "preout";
+    return readSorted(store, {table, "d"},
+                      QString("SELECT d.*, %1 FROM %2 d LEFT JOIN ctm c "
+                              "ON c.id = (SELECT min(id) FROM ctm WHERE ctmno = d.ctmno) "
+                              "WHERE {slice} AND %3 AND (%4)")
+                          .arg(more, table, realDocuments(balance), where.sql),
+                      where.values, order, going);
 }
 
 void addCustomerName(const Desk &desk, const Row &chosen, ReportData &data) {
@@ -79,8 +82,9 @@ ReportSpec pointBalances() {
                         {"出生日期", "birthdate", 24},
                         {"剩餘點數", "pointqty", 26, Quantity, true}},
             .rows =
-                [choice](const Desk &desk, const Row &chosen) {
-                    return orRefuse(customersWhere(desk.shop.store, choice.where(chosen)), "S 查無資料");
+                [choice](const Desk &desk, const Row &chosen, const Going &going) {
+                    return orRefuse(customersWhere(desk.shop.store, choice.where(chosen), going),
+                                    "S 查無資料");
                 },
             .complete = nameLayout};
 }
@@ -148,9 +152,9 @@ ReportSpec pointAdjustments() {
                         {"加值點數", "addpoint", 21, Quantity, true},
                         {"扣點點數", "usepoint", 21, Quantity, true}},
             .rows =
-                [choice](const Desk &desk, const Row &chosen) {
+                [choice](const Desk &desk, const Row &chosen, const Going &going) {
                     return orRefuse(documentsWhere(desk.shop.store, Balance::Points, choice.where(chosen),
-                                                   "c.ctmname", "tradedate"),
+                                                   "c.ctmname", {"tradedate"}, going),
                                     "S 查無資料");
                 },
             .complete = nameLayout};
@@ -170,8 +174,8 @@ ReportSpec prepaidBalances() {
                         {"電話", "tel1", 34},
                         {"行動電話", "mobtel", 34},
                         {"預收餘額", "prepay", 30, Amount, true}},
-            .rows = [choice](const Desk &desk, const Row &chosen) {
-                return customersWhere(desk.shop.store, choice.where(chosen));
+            .rows = [choice](const Desk &desk, const Row &chosen, const Going &going) {
+                return customersWhere(desk.shop.store, choice.where(chosen), going);
             }};
 }
 
@@ -238,9 +242,9 @@ ReportSpec prepayments() {
                         {"贈送金額", "subpay", 21, Amount, true},
                         {"合計預收", "preamt", 21, Amount, true}},
             .rows =
-                [choice, more](const Desk &desk, const Row &chosen) {
+                [choice, more](const Desk &desk, const Row &chosen, const Going &going) {
                     return orRefuse(documentsWhere(desk.shop.store, Balance::Prepaid, choice.where(chosen),
-                                                   more, "d.datadate, d.ctmno"),
+                                                   more, {"datadate", "ctmno"}, going),
                                     "S無資料");
                 },
             .complete = addPrepaidTotals};

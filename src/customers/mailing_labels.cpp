@@ -1,7 +1,7 @@
 #include "framework/kinds/count_list.h"
 #include "framework/printing/report_window.h"
 #include "framework/widgets/theme.h"
-#include "store/slices.h"
+#include "store/sorted_read.h"
 #include <QSet>
 
 using namespace field;
@@ -61,11 +61,12 @@ Names orderOf(const Row &chosen) {
 
 Rows customers(const Desk &desk, const Row &chosen, const Going &going) {
     Store &store = desk.shop.store;
-    const Rows records =
-        chosen["buyers"].on()
-            ? buyers(store, chosen, going)
-            : store.read("SELECT ctmno, ctmname, addressc, attention FROM ctm WHERE ctmno BETWEEN ? AND ?",
-                         {chosen["xbeginno"].text(), chosen["xendno"].text()});
+    const Rows records = chosen["buyers"].on()
+                             ? buyers(store, chosen, going)
+                             : readSorted(store, {"ctm"},
+                                          "SELECT ctmno, ctmname, addressc, attention FROM ctm "
+                                          "WHERE {slice} AND ctmno BETWEEN ? AND ?",
+                                          {chosen["xbeginno"].text(), chosen["xendno"].text()}, {}, going);
     const Row blank = blankRow({"ctmno", "ctmname", "outside", "addressc", "attention"});
     const QString address = chosen["addressc"].text().trimmed();
     Rows listed;

@@ -5,6 +5,7 @@
 #include "framework/forms/line_grid.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/theme.h"
+#include "store/sorted_read.h"
 #include <QPushButton>
 
 using namespace field;
@@ -96,11 +97,12 @@ private:
     }
 
     Rows read(const Condition &where) const {
-        return desk.shop.store.read(
-            QString(
-                "SELECT %1, %2, tel1, fax1, addressc, %3, 0 AS [sendmark:count] FROM %4 WHERE %5 ORDER BY %1")
+        return readSorted(
+            desk.shop.store, {m_master.table},
+            QString("SELECT %1, %2, tel1, fax1, addressc, %3, 0 AS [sendmark:count] FROM %4 "
+                    "WHERE {slice} AND %5")
                 .arg(m_master.code, m_master.name, m_channel.contact, m_master.table, where.sql),
-            where.values);
+            where.values, {m_master.code});
     }
 
     void load() {

@@ -6,6 +6,7 @@
 #include "devices/second_screen.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/number_pad.h"
+#include "framework/widgets/progress.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_habits.h"
@@ -215,7 +216,14 @@ void SignInWindow::openBackOffice() {
 }
 
 void SignInWindow::backUp() {
-    if (backup7(m_desk.shop)) emit finished();
+    const BelowBar below = [this](const auto &copying) {
+        withProgress(this, text("備份執行中請稍候......", "Please wait while the backup is made......"),
+                     [&](const Going &going) {
+                         copying(going);
+                         return true;
+                     });
+    };
+    if (backup7(m_desk.shop, below)) emit finished();
 }
 
 void SignInWindow::quit(const QString &control) {

@@ -2,7 +2,7 @@
 #include "framework/forms/criteria.h"
 #include "framework/kinds/query_dialog.h"
 #include "framework/kinds/tick_picker.h"
-#include "store/rows.h"
+#include "store/sorted_read.h"
 #include <QLineEdit>
 
 using namespace field;
@@ -48,10 +48,11 @@ std::optional<Rows> tickGoods(const Desk &desk, TickPickerSpec spec, const Crite
                     {number("標準售價", "listprice").price().readOnly(), 10}};
     spec.rows = [&](const Desk &, const Row &chosen) {
         const Condition where = choice.where(chosen);
-        Rows goods = desk.shop.store.read(
-            "SELECT goodno, goodname, quantity, unit, listprice, cost FROM goods WHERE " + where.sql +
-                " ORDER BY goodno",
-            where.values);
+        Rows goods = readSorted(desk.shop.store, {"goods"},
+                                "SELECT goodno, goodname, quantity, unit, listprice, cost FROM goods "
+                                "WHERE {slice} AND " +
+                                    where.sql,
+                                where.values, {"goodno"});
         addFields(goods, {"chktype", "tradeqty"});
         return goods;
     };
@@ -62,15 +63,17 @@ std::optional<Rows> tickGoods(const Desk &desk, TickPickerSpec spec, const Crite
 
 /// The first of barcode, category and name that is filled in decides.
 Rows searchGoods(const Desk &desk, const Row &criteria) {
-    const std::pair<const char *, const char *> searches[] = {
-        {"gbarcode", "gbarcode = ? ORDER BY id LIMIT 1"},
-        {"kindno", "instr(kindno, ?) = 1 ORDER BY goodno"},
-        {"goodname", "instr(goodname, ?) ORDER BY goodname"}};
-    for (const auto &[field, sql] : searches)
-        if (const QString typed = criteria[field].text().trimmed(); !typed.isEmpty())
-            return desk.shop.store.read(
-                QString("SELECT goodno, goodname, spec, gbarcode, quantity FROM goods WHERE ") + sql,
-                {typed});
+    Store &store = desk.shop.store;
+    const QString fields = "SELECT goodno, goodname, spec, gbarcode, quantity FROM goods ";
+    const auto typed = [&](const char *field) { return criteria[field].text().trimmed(); };
+    const auto search = [&](const char *condition, const char *field, const char *order) {
+        return readSorted(store, {"goods"}, fields + "WHERE {slice} AND " + condition, {typed(field)},
+                          {order});
+    };
+    if (!typed("gbarcode").isEmpty())
+        return store.read(fields + "WHERE gbarcode = ? ORDER BY id LIMIT 1", {typed("gbarcode")});
+    if (!typed("kindno").isEmpty()) return search("instr(kindno, ?) = 1", "kindno", "goodno");
+    if (!typed("goodname").isEmpty()) return search("instr(goodname, ?)", "goodname", "goodname");
     return {};
 }
 

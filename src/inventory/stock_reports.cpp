@@ -2,7 +2,7 @@
 #include "core/format.h"
 #include "core/lookup.h"
 #include "framework/printing/report_window.h"
-#include "store/slices.h"
+#include "store/sorted_read.h"
 #include "trade/movements.h"
 #include <QRegularExpression>
 
@@ -112,14 +112,10 @@ ReportSpec stockOfGoods() {
                           section("停產是否列印"),          options("", "nostopped", {"是", "否"})};
     const auto goods = [choice](const Desk &desk, const Row &chosen, const Going &going) {
         const Condition where = choice.where(chosen);
-        Rows rows;
-        const auto keep = [&](const Row &row) { rows.push_back(row); };
-        if (!readInSlices(desk.shop.store, {"goods"},
-                          "SELECT * FROM goods NOT INDEXED WHERE {slice} AND " + where.sql, where.values,
-                          keep, going))
-            return Rows();
-        sortRows(rows, {"goodno"});
-        return orRefuse(std::move(rows), "W無此資料");
+        return orRefuse(readSorted(desk.shop.store, {"goods"},
+                                   "SELECT * FROM goods WHERE {slice} AND " + where.sql, where.values,
+                                   {"goodno"}, going),
+                        "W無此資料");
     };
     // The two sums are of all chosen goods, also of those that aren't printed.
     const auto complete = [](const Desk &, const Row &chosen, ReportData &data) {
@@ -147,16 +143,17 @@ ReportSpec stockOfGoods() {
 }
 
 /// Goods have no brand, so the last two orders go by their category.
-Rows countedLines(const Desk &desk, const Row &chosen) {
-    const char *orders[] = {"pkno", "stno, goodno", "goodno, stno", "kindno, stno, goodno",
-                            "kindno, goodno, stno"};
-    Rows lines = desk.shop.store.read(
-        QString("SELECT l.*, goodname, kindno, g.cost AS gcost FROM sgitem l "
-                "LEFT JOIN goods g USING (goodno) WHERE tradeno=? AND stno=? ORDER BY %1, l.id")
-            .arg(orders[chosen["order"].integer()]),
-        {chosen["tradeno"], chosen["stno"]});
-    if (lines.empty()) throw Refusal("S無資料");
-    return lines;
+Rows countedLines(const Desk &desk, const Row &chosen, const Going &going) {
+    const Names orders[] = {{"pkno"},
+                            {"stno", "goodno"},
+                            {"goodno", "stno"},
+                            {"kindno", "stno", "goodno"},
+                            {"kindno", "goodno", "stno"}};
+    return orRefuse(readSorted(desk.shop.store, {"sgitem", "l"},
+                               "SELECT l.*, goodname, kindno, g.cost AS gcost FROM sgitem l "
+                               "LEFT JOIN goods g USING (goodno) WHERE {slice} AND tradeno=? AND stno=?",
+                               {chosen["tradeno"], chosen["stno"]}, orders[chosen["order"].integer()], going),
+                    "S無資料");
 }
 
 /// The sheet to count from has room to write in, and tells no result.

@@ -9,6 +9,7 @@
 #include "framework/scripts/script.h"
 #include "framework/widgets/theme.h"
 #include "merchandise/label_script.h"
+#include "store/sorted_read.h"
 #include <QLabel>
 
 using namespace field;
@@ -60,9 +61,10 @@ std::optional<Rows> selection(Store &store, const Row &chosen) {
         return labels.empty() ? std::nullopt : std::optional(labels);
     }
     const Rows range =
-        store.read("SELECT goodno, goodname, gbarcode, kindno, listprice, spec, size1 FROM goods "
-                   "WHERE goodno BETWEEN ? AND ? ORDER BY id",
-                   {chosen["xbgoodno"].text(), chosen["xegoodno"].text()});
+        readSorted(store, {"goods"},
+                   "SELECT goodno, goodname, gbarcode, kindno, listprice, spec, size1 FROM goods "
+                   "WHERE {slice} AND goodno BETWEEN ? AND ?",
+                   {chosen["xbgoodno"].text(), chosen["xegoodno"].text()}, {});
     if (range.empty()) return std::nullopt;
     const QString kind = chosen["kindno"].text().trimmed();
     Rows labels;

@@ -1,5 +1,6 @@
 #include "framework/kinds/query_dialog.h"
 #include "merchandise/serial_rows.h"
+#include "store/sorted_read.h"
 
 using namespace field;
 
@@ -36,7 +37,9 @@ Rows matches(const Desk &desk, const Row &typed) {
     return serialsWithNames(desk.shop.store, where);
 }
 
-Rows everySerial(const Desk &desk, const Values &) { return desk.shop.store.view("pdsn_sv", ""); }
+Rows everySerial(const Desk &desk, const Values &) {
+    return readSorted(desk.shop.store, {"pdsn"}, "SELECT * FROM pdsn WHERE {slice}", {}, {"sno"});
+}
 }
 
 /// The ways to a serial number, and to the sale under which it goes out.

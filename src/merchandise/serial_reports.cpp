@@ -35,16 +35,16 @@ Criterion outDates() {
 }
 
 auto unitsOf(const Criteria &choice) {
-    return [choice](const Desk &desk, const Row &chosen) {
-        Rows units = serialsWithNames(desk.shop.store, choice.where(chosen));
+    return [choice](const Desk &desk, const Row &chosen, const Going &going) {
+        Rows units = serialsWithNames(desk.shop.store, choice.where(chosen), going);
         if (units.empty()) throw Refusal("W無此資料");
         return units;
     };
 }
 
 auto countsOf(const Criteria &choice) {
-    return [units = unitsOf(choice)](const Desk &desk, const Row &chosen) {
-        Rows rows = units(desk, chosen);
+    return [units = unitsOf(choice)](const Desk &desk, const Row &chosen, const Going &going) {
+        Rows rows = units(desk, chosen, going);
         addFields(rows, {"qty"});
         sortRows(rows, {"goodno"});
         Sums counts({"goodno"}, {"qty"});

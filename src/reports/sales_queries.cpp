@@ -20,6 +20,11 @@ Criteria saleChoice(const char *customer) {
 Rows linesOfSales(const Desk &desk, const Row &chosen, const Going &going) {
     const Settings &settings = desk.shop.settings;
     Rows rows;
+    QHash<QString, Value> known; // most texts come again and again
+    const auto shared = [&](const QString &text) {
+        const auto found = known.constFind(text);
+        return found != known.cend() ? *found : *known.insert(text, text);
+    };
     const SoldLines lines{"i.tradedate, i.tradeno, o.schno, o.tradetime, (SELECT goodname FROM goods WHERE "
                           "goodno = i.goodno) AS goodname, "
                           "i.tradeqty, i.gamount, o.amount, iif(i.recpno = '', o.recpno, i.recpno) AS "
@@ -31,11 +36,10 @@ Rows linesOfSales(const Desk &desk, const Row &chosen, const Going &going) {
                           saleChoice("i.ctmno").where(chosen), "ORDER BY i.tradedate, i.id"};
     const auto add = [&](const Row &line) {
         Row &row = rows.emplace_back(line);
-        row.set("goodname", (line["goodname"].text().trimmed() + ' ' + line["rem"].text()).trimmed());
-        row.set("tradedate2", dateText(settings, line["tradedate"].date()));
-        row.set(
-            "tamount2",
-            line["tamount"].number().text(settings.number(Setting::sys_amount_decimals)).rightJustified(14));
+        row.set("goodname", shared((line["goodname"].text().trimmed() + ' ' + line["rem"].text()).trimmed()));
+        row.set("tradedate2", shared(dateText(settings, line["tradedate"].date())));
+        const int decimals = settings.number(Setting::sys_amount_decimals);
+        row.set("tamount2", shared(line["tamount"].number().text(decimals).rightJustified(14)));
     };
     lines.read(desk.shop.store, slicesOf("opitem", "i", chosen, days), add, going);
     if (!chosen["prepeat"].on())

@@ -1,6 +1,7 @@
 #include "store/rows.h"
 #include "base/big5.h"
 #include <algorithm>
+#include <numeric>
 
 namespace {
 Names namesOf(const Row &row) {
@@ -80,14 +81,27 @@ Decimal sumOf(const Rows &rows, std::string_view field) {
 }
 
 void sortRows(Rows &rows, const Names &fields) {
-    std::ranges::stable_sort(rows, [&](const Row &a, const Row &b) {
-        for (std::string_view field : fields) {
-            const bool falling = field.starts_with('-');
-            if (falling) field.remove_prefix(1);
-            if (const int order = compare(a[field], b[field])) return falling ? order > 0 : order < 0;
-        }
+    // The values are looked up once for each row, not at every comparison.
+    std::vector<bool> falling;
+    std::vector<Value> keys;
+    keys.reserve(rows.size() * fields.size());
+    for (const std::string &field : fields) falling.push_back(field.starts_with('-'));
+    for (const Row &row : rows)
+        for (size_t i = 0; i < fields.size(); ++i)
+            keys.push_back(row[std::string_view(fields[i]).substr(falling[i])]);
+
+    std::vector<size_t> places(rows.size());
+    std::iota(places.begin(), places.end(), 0);
+    std::ranges::stable_sort(places, [&](size_t a, size_t b) {
+        for (size_t i = 0; i < fields.size(); ++i)
+            if (const int order = compare(keys[a * fields.size() + i], keys[b * fields.size() + i]))
+                return falling[i] ? order > 0 : order < 0;
         return false;
     });
+    Rows sorted;
+    sorted.reserve(rows.size());
+    for (const size_t place : places) sorted.push_back(std::move(rows[place]));
+    rows = std::move(sorted);
 }
 
 void Sums::add(const Row &row) {

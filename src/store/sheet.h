@@ -1,4 +1,5 @@
 #pragma once
+#include "base/going.h"
 #include "store/row.h"
 #include <QStringList>
 #include <functional>
@@ -24,7 +25,7 @@ bool readSheet(const QString &file, const SheetRowTaker &take);
 struct CellLook {
     enum Edge { Left = 1, Right = 2, Top = 4, Bottom = 8 };
 
-    std::string font = "Microsoft JhengHei";
+    std::string_view font = "Microsoft JhengHei"; ///< a literal: long listings have millions of cells
     int size = 11;
     bool bold = false, italic = false;
     bool centred = false, wrapped = false, atTop = false;
@@ -58,10 +59,12 @@ struct Sheet {
     QString name = {};
     std::vector<double> widths = {}; ///< of the columns, in letters
     std::vector<std::vector<SheetCell>> rows = {};
+    Rows records = {}; ///< further rows below them, in the usual look
     bool landscape = false;
     bool gridLines = true;
     std::vector<SheetChart> charts = {};
 };
 
-/// Writes an .xlsx file. Throws std::runtime_error.
-void writeSheet(const QString &file, const Sheet &sheet);
+/// Writes an .xlsx file. Throws std::runtime_error, also when the rows don't all fit into a sheet. False when
+/// `going` stopped it. In both cases no file stays.
+bool writeSheet(const QString &file, const Sheet &sheet, const Going &going = {});

@@ -1,5 +1,7 @@
+#include "base/text.h"
+#include "base/text_error.h"
 #include "store/sheet.h"
-#include <QFile>
+#include <QFileInfo>
 #include <map>
 #include <xlsxwriter.h>
 
@@ -17,7 +19,7 @@ lxw_worksheet *addPage(lxw_workbook *book, const QString &name) {
 
 lxw_format *addFormat(lxw_workbook *book, const CellLook &look, bool right, int decimals) {
     lxw_format *format = workbook_add_format(book);
-    format_set_font_name(format, look.font.c_str());
+    format_set_font_name(format, look.font.data());
     format_set_font_size(format, look.size);
     if (look.bold) format_set_bold(format);
     if (look.italic) format_set_italic(format);
@@ -46,7 +48,37 @@ void makeRoom(lxw_worksheet *page, lxw_row_t y, const std::vector<SheetCell> &ro
     if (largest > CellLook().size) worksheet_set_row(page, y, largest * 1.6, nullptr);
 }
 
-void addCells(lxw_workbook *book, const Sheet &sheet) {
+void writeNumber(lxw_worksheet *page, lxw_row_t y, lxw_col_t x, Decimal number, lxw_format *format) {
+    worksheet_write_number(page, y, x, number.text().toDouble(), format);
+}
+
+void writeText(lxw_worksheet *page, lxw_row_t y, lxw_col_t x, const QString &text, lxw_format *format) {
+    worksheet_write_string(page, y, x, text.left(32767).toUtf8(), format);
+}
+
+/// False when `going` stopped it.
+bool addRecords(lxw_workbook *book, lxw_worksheet *page, lxw_row_t y, const Rows &records,
+                const Going &going) {
+    lxw_format *const words = addFormat(book, {}, false, asText);
+    std::vector<lxw_format *> numbers;
+    for (int decimals = 0; decimals <= Decimal::places; ++decimals)
+        numbers.push_back(addFormat(book, {}, false, decimals));
+    for (size_t at = 0; at < records.size(); ++at, ++y) {
+        const Row &record = records[at];
+        for (lxw_col_t x = 0; x < record.size(); ++x) {
+            const Value &value = record.at(x);
+            if (value.kind() >= Value::Kind::Number)
+                writeNumber(page, y, x, value.number(),
+                            numbers[value.number().text().section('.', 1).size()]);
+            else if (const QString text = value.text(); !text.isEmpty())
+                writeText(page, y, x, text, words);
+        }
+        if (going && at % 100 == 0 && !going(double(at) / double(records.size()))) return false;
+    }
+    return true;
+}
+
+bool addCells(lxw_workbook *book, const Sheet &sheet, const Going &going) {
     lxw_worksheet *page = addPage(book, sheet.name);
     if (sheet.landscape) worksheet_set_landscape(page);
     if (!sheet.gridLines) worksheet_gridlines(page, LXW_HIDE_ALL_GRIDLINES);
@@ -65,17 +97,18 @@ void addCells(lxw_workbook *book, const Sheet &sheet) {
         for (lxw_col_t x = 0; x < sheet.rows[y].size(); ++x) {
             const SheetCell &cell = sheet.rows[y][x];
             if (cell.value.kind() >= Value::Kind::Number)
-                worksheet_write_number(page, y, x, cell.value.number().text().toDouble(),
-                                       format(cell, cell.decimals));
+                writeNumber(page, y, x, cell.value.number(), format(cell, cell.decimals));
             else if (cell.look.date && cell.value.date().isValid())
                 worksheet_write_number(page, y, x, double(QDate(1899, 12, 30).daysTo(cell.value.date())),
                                        format(cell, asDate));
             else if (const QString text = cell.value.text(); !text.isEmpty())
-                worksheet_write_string(page, y, x, text.left(32767).toUtf8(), format(cell, asText));
+                writeText(page, y, x, text, format(cell, asText));
             else if (cell.look.edges)
                 worksheet_write_blank(page, y, x, format(cell, asText));
         }
+        if (going && y % 100 == 0 && !going(double(y) / double(sheet.rows.size()))) return false;
     }
+    return addRecords(book, page, lxw_row_t(sheet.rows.size()), sheet.records, going);
 }
 
 /// The chart takes its texts from cells: a text handed to it directly could be read as a formula.
@@ -113,10 +146,25 @@ void addChart(lxw_workbook *book, const SheetChart &figures) {
 }
 }
 
-void writeSheet(const QString &file, const Sheet &sheet) {
-    lxw_workbook *book = workbook_new(QFile::encodeName(file));
-    if (!sheet.rows.empty() || sheet.charts.empty()) addCells(book, sheet);
+bool writeSheet(const QString &file, const Sheet &sheet, const Going &going) {
+    if (sheet.rows.size() + sheet.records.size() > LXW_ROW_MAX)
+        throw TextError(text("超過試算表的 1,048,576 列,請縮小期間或範圍",
+                             "More than the 1,048,576 rows of a sheet. Choose a shorter period"));
+    // The rows go to the disk one by one. Charts would find none of them left to read their figures from.
+    QByteArray folder = QFile::encodeName(QFileInfo(file).absolutePath());
+    lxw_workbook_options options{.constant_memory = sheet.charts.empty(),
+                                 .tmpdir = folder.data(),
+                                 .use_zip64 = sheet.records.size() > 100000}; // may exceed 4 GB
+    lxw_workbook *book = workbook_new_opt(QFile::encodeName(file), &options);
+    const bool empty = sheet.rows.empty() && sheet.records.empty();
+    if ((!empty || sheet.charts.empty()) && !addCells(book, sheet, going)) {
+        lxw_workbook_free(book);
+        return false;
+    }
     for (const SheetChart &chart : sheet.charts) addChart(book, chart);
-    if (const lxw_error error = workbook_close(book); error != LXW_NO_ERROR)
+    if (const lxw_error error = workbook_close(book); error != LXW_NO_ERROR) {
+        QFile::remove(file);
         throw std::runtime_error(lxw_strerror(error));
+    }
+    return true;
 }

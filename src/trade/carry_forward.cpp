@@ -57,17 +57,24 @@ public:
         Store &store = m_shop.store;
         std::vector<Opening> openings;
         if (m_purge == Purge::CarryForward) {
-            const auto stocks = stockByDocuments(store, m_shop.settings, m_lastDay, going);
+            const auto stocks = stockByDocuments(store, m_shop.settings, m_lastDay, stretch(going, 0.2, 0.4));
             if (!stocks) throw Stopped();
             openings = openingsFor(m_shop, *stocks, m_lastDay);
         }
         if (m_purge != Purge::Purchases) openPurgedSales(store, m_lastDay);
-        for (const Document document : documentsOf(m_purge)) remove(document);
+        const std::vector<Document> documents = documentsOf(m_purge);
+        double part = 0.4;
+        for (const Document document : documents) {
+            const double begin = std::exchange(part, part + 0.5 / double(documents.size()));
+            remove(document, stretch(going, begin, part));
+        }
         m_writing = "inp";
         for (const Opening &opening : openings) store.insert("inp", opening.header);
         m_writing = "ipitem";
-        for (const Opening &opening : openings)
+        for (const Opening &opening : openings) {
             for (const Row &line : opening.lines) store.insert("ipitem", line);
+            report(stretch(going, 0.9, 1), double(&opening - openings.data()) / double(openings.size()));
+        }
         m_writing.clear();
     }
 
@@ -85,18 +92,36 @@ public:
 private:
     /// A document goes whole, by the date of its header. Lines that have lost theirs go by their own date;
     /// those of counts have none.
-    void remove(Document document) {
+    void remove(Document document, const Going &going) {
         const StockTables tables = stockTables(document);
-        const auto erase = [&](const char *table, const QString &condition) {
+        const auto erase = [&](const char *table, const QString &condition, const Value &day) {
             m_writing = table;
-            m_shop.store.execute(QString("DELETE FROM %1 WHERE %2").arg(table, condition), {m_lastDay});
+            m_shop.store.execute(QString("DELETE FROM %1 WHERE %2").arg(table, condition), {day});
         };
-        const QString old = QString("%1 <= ?").arg(tables.date);
-        erase(tables.lines, QString("tradeno IN (SELECT tradeno FROM %1 WHERE %2)").arg(tables.headers, old));
+        const QString old = QString("%1 <= ?").arg(tables.date), ofDay = QString("%1 = ?").arg(tables.date);
+        const Rows days = m_shop.store.read(
+            QString("SELECT DISTINCT %1 AS day FROM %2 WHERE %3").arg(tables.date, tables.headers, old),
+            {m_lastDay});
+        // Day by day, because a statement for years of them would let the bar stand still.
+        for (size_t done = 0; done < days.size(); ++done) {
+            erase(tables.lines,
+                  QString("tradeno IN (SELECT tradeno FROM %1 WHERE %2)").arg(tables.headers, ofDay),
+                  days[done]["day"]);
+            report(going, double(done) / double(2 * days.size()));
+        }
         if (document != Document::Stocktake)
-            erase(tables.lines, QString("%1 AND NOT EXISTS (SELECT 1 FROM %2 h WHERE h.tradeno=%3.tradeno)")
-                                    .arg(old, tables.headers, tables.lines));
-        erase(tables.headers, old);
+            erase(tables.lines,
+                  QString("%1 AND NOT EXISTS (SELECT 1 FROM %2 h WHERE h.tradeno=%3.tradeno)")
+                      .arg(old, tables.headers, tables.lines),
+                  m_lastDay);
+        for (size_t done = 0; done < days.size(); ++done) {
+            erase(tables.headers, ofDay, days[done]["day"]);
+            report(going, 0.5 + double(done) / double(2 * days.size()));
+        }
+    }
+
+    static void report(const Going &going, double part) {
+        if (!going(part)) throw Stopped();
     }
 
     Shop &m_shop;
@@ -144,13 +169,13 @@ qint64 unsentInPurge(const Shop &shop, Purge purge, QDate lastDay) {
     return unsent;
 }
 
-bool purgeDocuments(Shop &shop, Purge purge, QDate lastDay, const Going &going) {
+bool purgeDocuments(Shop &shop, Purge purge, QDate lastDay, const Going &going) try {
     checkPurge(shop, lastDay);
     shop.messages.msgbox("C資料庫離線檢查中,請稍後!");
     const Alone alone(shop.presence);
     if (!alone) throw maintenance::InUse();
     shop.messages.msgbox("C資料備份中......,請稍後!");
-    QDir copy(maintenance::backUpData(shop));
+    QDir copy(maintenance::backUpData(shop, stretch(going, 0, 0.2)));
 
     Purger purger(shop, purge, lastDay);
     try {
@@ -164,4 +189,6 @@ bool purgeDocuments(Shop &shop, Purge purge, QDate lastDay, const Going &going) 
     }
     if (purge == Purge::CarryForward) removeLooseBackup(shop);
     return true;
+} catch (const Stopped &) {
+    return false;
 }

@@ -1,12 +1,27 @@
 #include "trade/count.h"
+#include "store/sorted_read.h"
+#include <map>
+
+namespace {
+/// What counts move, by warehouse and goods. One that moves nothing is there with 0.
+using Moves = std::map<std::pair<QString, QString>, Decimal>;
+
+void add(Moves &moves, const Settings &settings, const Row &header, const Rows &lines, int sign) {
+    for (const Row &line : lines) {
+        const Movement moved = *movementOf(settings, Document::Stocktake, header, line);
+        moves[{moved.warehouse, moved.goods}] += moved.quantity * sign;
+    }
+}
+}
 
 BookStock::BookStock(const Shop &shop, const Row &edited) : m_store(shop.store) {
     if (!edited) return;
-    for (const Row &line :
-         m_store.read("SELECT stno, goodno, tradeqty FROM sgitem WHERE tradeno=?", {edited["tradeno"]})) {
+    const auto add = [&](const Row &line) {
         const Movement moved = *movementOf(shop.settings, Document::Stocktake, edited, line);
         m_own[{moved.warehouse, moved.goods}] += moved.quantity;
-    }
+    };
+    readInSlices(m_store, {"sgitem"}, "SELECT stno, goodno, tradeqty FROM sgitem WHERE {slice} AND tradeno=?",
+                 {edited["tradeno"]}, add);
 }
 
 Decimal BookStock::quantity(const QString &warehouse, const QString &goods) const {
@@ -14,9 +29,9 @@ Decimal BookStock::quantity(const QString &warehouse, const QString &goods) cons
     return m_store.readValue(sql, {warehouse, goods}).number() - m_own.value({warehouse, goods});
 }
 
-Row BookStock::line(const QString &warehouse, const QString &goods, Decimal cost) const {
-    const Decimal book = quantity(warehouse, goods);
-    Row line = m_store.blank("sgitem");
+static Row bookLine(Store &store, const QString &warehouse, const QString &goods, Decimal book,
+                    Decimal cost) {
+    Row line = store.blank("sgitem");
     line.set("goodno", goods);
     line.set("stno", warehouse);
     line.set("baseqty", book);
@@ -25,13 +40,22 @@ Row BookStock::line(const QString &warehouse, const QString &goods, Decimal cost
     return line;
 }
 
+Row BookStock::line(const QString &warehouse, const QString &goods, Decimal cost) const {
+    return bookLine(m_store, warehouse, goods, quantity(warehouse, goods), cost);
+}
+
 Rows BookStock::lines(const QString &warehouse) const {
     Rows lines;
     for (const Row &held :
-         m_store.read("SELECT stno, goodno, cost FROM dgoods LEFT JOIN goods USING (goodno) "
-                      "WHERE ? IN ('', stno) ORDER BY goodno, stno",
-                      {warehouse}))
-        lines.push_back(line(held["stno"].text(), held["goodno"].text(), held["cost"].number()));
+         readSorted(m_store, {"dgoods", "d"},
+                    "SELECT d.stno, d.goodno, d.quantity, g.cost FROM dgoods d "
+                    "LEFT JOIN goods g ON g.goodno=d.goodno WHERE {slice} AND ? IN ('', d.stno)",
+                    {warehouse}, {"goodno", "stno"})) {
+        const QString place = held["stno"].text(), goods = held["goodno"].text();
+        lines.push_back(bookLine(m_store, place, goods,
+                                 held["quantity"].number() - m_own.value({place, goods}),
+                                 held["cost"].number()));
+    }
     return lines;
 }
 
@@ -80,8 +104,19 @@ void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines) {
     std::erase_if(lines, [](const Row &line) { return line["goodno"].isBlank(); });
     numberNewLines(header, lines);
     for (Row &line : lines) compareCount(line);
-    if (stored) takeBackCount(shop, stored);
-    postStock(shop.store, shop.settings, Document::Stocktake, header, lines, Posting::Apply);
+    // Only the difference is posted: tills wait for a save, and most lines of a large count stay as they are.
+    Store &store = shop.store;
+    Moves moves;
+    if (stored)
+        add(moves, shop.settings, stored,
+            store.read("SELECT stno, goodno, tradeqty FROM sgitem WHERE tradeno=?", {stored["tradeno"]}), -1);
+    add(moves, shop.settings, header, lines, 1);
+    for (const auto &[place, quantity] : moves) {
+        const auto &[warehouse, goods] = place;
+        if (!quantity.isZero() ||
+            !store.readOne("SELECT id FROM dgoods WHERE stno=? AND goodno=?", {warehouse, goods}))
+            addToStock(store, warehouse, {goods, quantity});
+    }
 }
 
 void takeBackCount(Shop &shop, const Row &stored) {

@@ -112,6 +112,17 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
         save(window);
         EXPECT_EQ(held(), "W1:A:5 W1:C:4 W2:A:3") << "passing the cells reads nothing";
 
+        const auto change = [&](const QString &sql, const Values &values) {
+            int changed = 0;
+            shop.store.write([&] { changed = shop.store.execute(sql, values); });
+            return changed;
+        };
+        EXPECT_EQ(change("DELETE FROM dgoods WHERE stno='W1' AND goodno=?", {"A"}), 1);
+        press(window, Qt::Key_E, Qt::AltModifier);
+        save(window);
+        EXPECT_EQ(change("UPDATE dgoods SET quantity=? WHERE stno='W1' AND goodno='A'", {Decimal(5)}), 1)
+            << "what was counted has its place in the warehouse";
+
         press(window, Qt::Key_E, Qt::AltModifier);
         press(window, Qt::Key_F6);
         type(window, "\rW2\r");
@@ -132,7 +143,7 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
         for (int i = 0; i < entry.size(); ++i) values << entry.at(i).text();
         return values.contains("C00001") && values.contains("COMMIT");
     };
-    EXPECT_EQ(std::ranges::count_if(shop.log.entries(), logged), 3);
+    EXPECT_EQ(std::ranges::count_if(shop.log.entries(), logged), 4);
 }
 
 TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {

@@ -1,3 +1,4 @@
+#include "base/text_error.h"
 #include "support/source_file.h"
 #include "support/test_outside.h"
 #include "support/whole_sheet.h"
@@ -22,6 +23,22 @@ TEST_F(SheetFile, KeepsCodesNumbersAndText) {
     writeSheet(
         file, {.name = "商品", .rows = {{{"0012"}, {"鳳梨酥"}, {Decimal::from(u"35.1"), 2}}, {}, {{}, {3}}}});
     EXPECT_EQ(readSheet(file), (std::vector<QStringList>{{"0012", "鳳梨酥", "35.1"}, {}, {"", "3"}}));
+}
+
+TEST_F(SheetFile, HoldsAllRecordsOrIsntThere) {
+    const QString file = folder.filePath("a.xlsx");
+    const Row record{{"goodno", "0012"}, {"price", Decimal::from(u"35.1")}, {"quantity", 7}};
+    Sheet sheet{.rows = {{{"goodno"}, {"price"}}}, .records = Rows(3, record)};
+    EXPECT_FALSE(writeSheet(file, sheet, [](double) { return false; }));
+    EXPECT_FALSE(QFile::exists(file));
+    EXPECT_TRUE(writeSheet(file, sheet));
+    EXPECT_EQ(readSheet(file).size(), 4u);
+    EXPECT_EQ(readSheet(file).back(), (QStringList{"0012", "35.1", "7"}));
+
+    QFile::remove(file);
+    sheet.records.resize(1 << 20, record); // one more than fits below the names
+    EXPECT_THROW(writeSheet(file, sheet), TextError);
+    EXPECT_FALSE(QFile::exists(file));
 }
 
 TEST_F(SheetFile, ReadsDatesOfSpreadsheetPrograms) {

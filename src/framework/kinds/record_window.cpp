@@ -9,6 +9,7 @@
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
+#include "store/presence.h"
 #include <QKeyEvent>
 #include <QLabel>
 #include <QScrollArea>
@@ -322,12 +323,28 @@ static TextError withCaption(const RecordSpec &spec, const std::range_error &pro
                          .arg(caption.simplified(), number));
 }
 
+/// No other station can save while thousands of lines are written. `stored` are those that they replace.
+static bool mayKeepOthersWaiting(const Shop &shop, const Rows &stored, const Rows &lines) {
+    constexpr size_t quick = 10000;
+    if (lines.size() < quick || !shop.presence.othersAreHere()) return true;
+    QHash<qint64, Row> known;
+    for (const Row &line : stored) known.insert(line["id"].integer(), line);
+    const auto changed = size_t(std::ranges::count_if(lines, [&](const Row &line) {
+        return !line.has("id") || !(known.value(line["id"].integer()) == line);
+    }));
+    return changed < quick ||
+           shop.messages.ask(text("Y共有 %1 筆明細要存檔,期間其他工作站須等候。是否現在存檔",
+                                  "Y%1 lines are to be saved. Other stations will have to wait. Save now")
+                                 .arg(changed));
+}
+
 void RecordWindow::save() {
     if (state() == Editing::Browsing || !m_form->check() || (m_lines && !m_lines->finish())) return;
     const bool adding = state() == Editing::Adding;
     Row after = draft();
     try {
         if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
+        if (m_lines && !mayKeepOthersWaiting(shop(), m_recordLines, m_lines->lines())) return;
         after = store(after);
     } catch (const StaleRecord &) {
         logSave(after, "REVERT");

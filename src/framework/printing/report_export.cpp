@@ -3,14 +3,18 @@
 #include "base/text_error.h"
 #include "base/whole_file.h"
 #include "core/accounts.h"
+#include "core/enough_memory.h"
 #include "core/temporary_folder.h"
 #include "framework/printing/export_routines.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
 #include "framework/widgets/desktop.h"
+#include "framework/widgets/progress.h"
 #include <QJSEngine>
 #include <QScopeGuard>
 #include <QTemporaryFile>
+#include <atomic>
+#include <future>
 
 namespace {
 SheetCell cellOf(Decimal number) { return {number, int(number.text().section('.', 1).size())}; }
@@ -30,13 +34,7 @@ Sheet rawSheet(const Rows &rows) {
         names.push_back({.value = QString::fromStdString(rows.front().name(i)), .bold = true});
     sheet.widths.assign(names.size(), 14);
     sheet.rows.push_back(std::move(names));
-    for (const Row &row : rows) {
-        std::vector<SheetCell> &cells = sheet.rows.emplace_back();
-        for (int i = 0; i < row.size(); ++i) {
-            const Value &value = row.at(i);
-            cells.push_back(value.kind() < Value::Kind::Number ? SheetCell{value} : cellOf(value.number()));
-        }
-    }
+    sheet.records = rows;
     return sheet;
 }
 
@@ -47,16 +45,52 @@ QString freshFile(const Shop &shop, const QString &name, const QString &ending) 
     return file.fileName();
 }
 
+/// A large file takes a minute, so the window doesn't write it itself. False when it was stopped.
+bool writeBelowBar(QWidget *parent, const QString &path, const Sheet &sheet) {
+    return withProgress(
+        parent, text("資料匯出中,請稍後!....", "Exporting, please wait!...."), [&](const Going &going) {
+            std::atomic<double> done = 0;
+            std::atomic<bool> goesOn = true;
+            const auto write = [&] {
+                return writeSheet(path, sheet, [&](double part) {
+                    done = part;
+                    return goesOn.load();
+                });
+            };
+            std::future<bool> written = std::async(std::launch::async, write);
+            while (written.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
+                goesOn = goesOn && going(done);
+            return written.get();
+        });
+}
+
 /// The file stays for the spreadsheet program.
-void showInSpreadsheet(const Shop &shop, const QString &name, const Sheet &sheet) {
+void showInSpreadsheet(const Desk &desk, const QString &name, const Sheet &sheet) {
+    const Shop &shop = desk.shop;
     const QString path = freshFile(shop, name, ".xlsx");
     auto halfDone = qScopeGuard([&] { QFile::remove(path); });
-    writeSheet(path, sheet);
+    if (!writeBelowBar(desk.parent, path, sheet)) return;
     halfDone.dismiss();
     if (!openOnDesktop(path))
         shop.messages.msgbox(text("W找不到可開啟試算表的程式,資料已存於\n",
                                   "WThere is no spreadsheet program. The data is in\n") +
                              path);
+}
+
+/// Nothing when it was stopped.
+std::optional<QJSValue> rowsForScript(QWidget *parent, QJSEngine &engine, const Rows &rows) {
+    QJSValue array = engine.newArray(uint(rows.size()));
+    const bool whole = withProgress(parent, text("資料匯出中,請稍後!....", "Exporting, please wait!...."),
+                                    [&](const Going &going) {
+                                        for (size_t at = 0; at < rows.size(); ++at) {
+                                            array.setProperty(quint32(at), toScript(engine, rows[at]));
+                                            if (at % 1000 != 999) continue;
+                                            refuseTooMuch();
+                                            if (!going(double(at) / double(rows.size()))) return false;
+                                        }
+                                        return true;
+                                    });
+    return whole ? std::optional(array) : std::nullopt;
 }
 
 /// Copies the installation's own template, or the one that comes with the program.
@@ -76,7 +110,9 @@ std::vector<Sheet> runExportScript(const Desk &desk, const QString &file, const 
     QJSValue values = toScript(engine, data.values);
     values.setProperty("title", data.title);
     values.setProperty("criteria", data.criteria);
-    engine.globalObject().setProperty("rows", toScript(engine, data.rows));
+    const std::optional<QJSValue> rows = rowsForScript(desk.parent, engine, data.rows);
+    if (!rows) return {};
+    engine.globalObject().setProperty("rows", *rows);
     engine.globalObject().setProperty("values", values);
 
     const QJSValue result = runScript(engine, readScript(file), file, std::chrono::seconds(30));
@@ -99,13 +135,12 @@ void exportRows(const Desk &desk, const ReportData &data, const QString &script)
     const QString name = script.trimmed(), file = name + ".js";
     Messages &messages = desk.shop.messages;
     if (const QString found = findScript(desk.shop, name); !found.isEmpty()) {
-        for (const Sheet &sheet : runExportScript(desk, found, data))
-            showInSpreadsheet(desk.shop, name, sheet);
+        for (const Sheet &sheet : runExportScript(desk, found, data)) showInSpreadsheet(desk, name, sheet);
         return;
     }
     if (messages.ask(text("Y匯出格式檔未製作,檔名:", "YExport format file is not produced,filename:") + file +
                      text("  !以原始資料匯出EXCEL", "  !Export raw excel data")))
-        return showInSpreadsheet(desk.shop, name, rawSheet(data.rows));
+        return showInSpreadsheet(desk, name, rawSheet(data.rows));
     if (!hasRight(desk.shop, Session::Adjust)) return;
     if (!messages.ask(text("Y自動產生匯出格式檔:", "YAutomatically generate the export format file:") + file))
         return;

@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "core/accounts.h"
 #include "core/attempt.h"
+#include "core/enough_memory.h"
 #include "core/format.h"
 #include "core/hidden_fields.h"
 #include "core/lookup.h"
@@ -11,6 +12,7 @@
 #include "framework/printing/report_export.h"
 #include "framework/printing/report_printer.h"
 #include "framework/widgets/progress.h"
+#include <QHash>
 #include <algorithm>
 
 Row usualValues(const Shop &shop) {
@@ -27,6 +29,29 @@ namespace {
 void writeDates(const Settings &settings, Row &row) {
     for (int i = 0; i < row.size(); ++i)
         if (row.at(i).kind() == Value::Kind::Date) row.set(i, dateText(settings, row.at(i).date()));
+}
+
+/// Leaves in the rows only what the layout names, which is a small part of a long report's memory. Dates are
+/// written as the shop writes them.
+void prepareRows(const Settings &settings, const ReportLayout &layout, Rows &rows) {
+    if (rows.empty()) return;
+    Names names;
+    for (const auto &[name, use] : fieldsOf(layout))
+        if (rows.front().has(name)) names.push_back(name);
+    const Row blank = blankRow(names);
+    QHash<QString, Value> dates; // a report has few, and many rows for each
+    const auto shown = [&](const Value &value) {
+        if (value.kind() != Value::Kind::Date) return value;
+        const auto known = dates.constFind(value.text());
+        return known != dates.cend() ? *known : *dates.insert(value.text(), dateText(settings, value.date()));
+    };
+    for (size_t at = 0; at < rows.size(); ++at) {
+        if (at % 10000 == 9999) refuseTooMuch();
+        Row row = blank;
+        for (int i = 0; i < row.size(); ++i)
+            if (const int place = rows[at].find(names[i]); place >= 0) row.set(i, shown(rows[at].at(place)));
+        rows[at] = std::move(row);
+    }
 }
 
 /// A misspelt column would print blank on every page.
@@ -81,7 +106,7 @@ std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, Report
     checkColumns(data, values);
     linkGoods(shop, layout, data.rows);
     writeDates(shop.settings, values);
-    for (Row &row : data.rows) writeDates(shop.settings, row);
+    prepareRows(shop.settings, layout, data.rows);
     return std::make_shared<Report>(std::move(layout), std::move(data.rows), std::move(values),
                                     shop.folder.path());
 }

@@ -2,8 +2,10 @@
 #include "base/text.h"
 #include "core/attempt.h"
 #include "core/change_log.h"
+#include "core/enough_memory.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/name_check.h"
+#include "framework/paper/layout_file.h"
 #include "framework/printing/report_panel.h"
 #include "framework/widgets/finish_window.h"
 #include "framework/widgets/option_group.h"
@@ -145,8 +147,15 @@ std::optional<Rows> ReportWindow::search(const Row &chosen) const {
     const QString busy = text("報表資料整理中,請稍後!....", "Report data compilation, please wait!....");
     const bool whole = withProgress(m_desk.parent, busy, [&](const Going &going) {
         bool goesOn = true;
-        found =
-            m_spec.rows.slowly(m_desk, chosen, [&](double part) { return goesOn = goesOn && going(part); });
+        const auto report = [&](double part) {
+            refuseTooMuch();
+            return goesOn = goesOn && going(part);
+        };
+        try {
+            found = m_spec.rows.slowly(m_desk, chosen, report);
+        } catch (const Refusal &) { // half of the rows may be none
+            if (goesOn) throw;
+        }
         return goesOn;
     });
     return whole ? std::optional(std::move(found)) : std::nullopt;
@@ -182,7 +191,13 @@ void ReportWindow::put(const ReportOrder &order) {
     const auto make = [&] {
         const Choice chosen = choice();
         if (m_list && m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
-        std::optional<Rows> rows = m_list ? m_list->rows() : search(chosen.values);
+        // With the field onlycolumns nobody sees more than the report's own columns. A search for very many
+        // rows may then leave out the other fields.
+        const bool onlyColumns = order.output != ReportOutput::Export && !m_spec.columns.empty() &&
+                                 !hasLayout(m_desk.shop, m_spec.layout);
+        std::optional<Rows> rows = m_list        ? m_list->rows()
+                                   : onlyColumns ? search(joined(chosen.values, {{"onlycolumns", true}}))
+                                                 : search(chosen.values);
         if (rows && m_spec.labels) rows = m_spec.labels(m_desk, chosen.values, std::move(*rows));
         if (!rows || (m_spec.labels && rows->empty())) return;
         ReportData data = dataFor(chosen);

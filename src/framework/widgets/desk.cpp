@@ -1,4 +1,5 @@
 #include "framework/widgets/desk.h"
+#include "base/memory.h"
 #include "core/attempt.h"
 
 Row &Desk::record() const {
@@ -12,6 +13,7 @@ Sale &Desk::sale() const {
 }
 
 std::optional<Value> Desk::open(const QString &name, const Values &arguments) const try {
+    const BorrowedMemory ofWindow;
     if (const auto *show = windows.find(name)) return (*show)(*this, arguments);
     const auto *adjust = windows.find("scr_stdadj");
     if (adjust && name.startsWith("Scr_", Qt::CaseInsensitive)) {

@@ -1,34 +1,44 @@
 #include "framework/widgets/progress.h"
 #include "base/text.h"
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QProgressDialog>
 
 namespace {
+constexpr int patience = 400; ///< milliseconds before a bar is worth its trouble
+
 /// A bar that lets the work ask and tell: as long as another window waits for the user, it doesn't appear.
 class Bar : public QProgressDialog {
 public:
-    using QProgressDialog::QProgressDialog;
+    Bar(const QString &what, QWidget *parent) : QProgressDialog(what, text("停止", "Stop"), 0, 1000, parent) {
+        m_sinceStart.start();
+    }
 
     void setVisible(bool visible) override {
         m_wanted = visible;
         if (!visible || QApplication::activeModalWidget() == m_below) QProgressDialog::setVisible(visible);
     }
     void tell(double part) {
+        const int reached = int(part * maximum());
+        if (m_sinceStart.elapsed() >= patience) forceShow();
         if (m_wanted && !isVisible()) setVisible(true);
-        setValue(int(part * maximum()));
+        // The dialog does nothing for a value that it shows already, and wouldn't even notice its button.
+        if (reached == value() && isVisible()) QApplication::processEvents();
+        setValue(reached);
     }
 
 private:
     QWidget *const m_below = QApplication::activeModalWidget();
+    QElapsedTimer m_sinceStart;
     bool m_wanted = false;
 };
 }
 
 bool withProgress(QWidget *parent, const QString &what, const std::function<bool(const Going &)> &work) {
-    Bar dialog(what, text("停止", "Stop"), 0, 1000, parent);
+    Bar dialog(what, parent);
     dialog.setWindowModality(Qt::ApplicationModal);
     dialog.setWindowTitle(text("訊息視窗", "Message window"));
-    dialog.setMinimumDuration(400);
+    dialog.setMinimumDuration(patience);
     dialog.setAutoReset(false);
     dialog.setValue(0);
     return work([&](double part) {

@@ -109,10 +109,11 @@ TEST_F(ReportWindowTest, AListedReportHoldsWhatIsListed) {
 }
 
 TEST_F(ReportWindowTest, AStoppedReportPrintsNothing) {
-    const auto stopped = [](const Desk &desk, const Row &, const Going &going) {
+    Rows found{{{"ctmname", "王小明"}}};
+    const auto stopped = [&](const Desk &desk, const Row &, const Going &going) {
         emit desk.parent->findChild<QProgressDialog *>()->canceled();
         EXPECT_FALSE(going(0.5));
-        return Rows{{{"ctmname", "王小明"}}};
+        return orRefuse(found, "S查無資料");
     };
     addReportWindow(windows, {.name = "chk",
                               .title = "客戶基本資料列印",
@@ -120,8 +121,13 @@ TEST_F(ReportWindowTest, AStoppedReportPrintsNothing) {
                               .layout = {},
                               .columns = {{"客戶名稱", "ctmname", 40}},
                               .rows = stopped});
-    in("chk", [&](QDialog &window) { press(window, "prtbtn"); });
+    in("chk", [&](QDialog &window) {
+        press(window, "prtbtn");
+        found.clear();
+        press(window, "prtbtn");
+    });
     EXPECT_EQ(printed(), "");
+    EXPECT_FALSE(shop.messages.asked.contains("S查無資料")) << "half of the rows may be none";
 }
 
 TEST_F(ReportWindowTest, AMisspeltColumnThrows) {

@@ -1,0 +1,8 @@
+#pragma once
+#include "store/rows.h"
+#include "store/slices.h"
+
+/// All rows that a statement of readInSlices() finds, sorted by these fields as sortRows() does. They are
+/// incomplete when `going` stopped it.
+Rows readSorted(Store &store, const Slices &slices, const QString &sql, const Values &values,
+                const Names &order, const Going &going = {});
