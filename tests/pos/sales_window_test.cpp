@@ -261,7 +261,6 @@ static void queueScans(QWidget &window, const QString &keys) {
 
 TEST_F(SalesWindowTest, ScansThatWaitAreCountedWhenAnotherWindowOpens) {
     const QLabel &notice = *window->findChild<QLabel *>("missed");
-    care.shortWork = 0;
     care.scannerPause = 200;
     queueScans(*window, "A002\rA003\t");
     inDialog([](QWidget &box) { press(box, Qt::Key_Escape); });

@@ -43,15 +43,8 @@ static bool refusesInputMethod(QObject *object, QInputMethodQueryEvent *query) {
     return true;
 }
 
-static bool isInput(const QEvent &event) {
-    constexpr QEvent::Type inputs[] = {QEvent::KeyPress, QEvent::ShortcutOverride, QEvent::MouseButtonPress,
-                                       QEvent::MouseButtonRelease, QEvent::TouchEnd};
-    return std::ranges::find(inputs, event.type()) != std::end(inputs);
-}
-
 bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     if (m_covered && holdsBack(object, event)) return true;
-    if (isInput(*event)) m_working.start();
     switch (event->type()) {
     case QEvent::Show:
         if (QWidget *below = behind(object)) {
@@ -215,7 +208,7 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
 /// as a dialog covers it.
 void WindowCare::missWaitingScans(QWidget *window) {
     if (m_covered) return void(m_covered = nullptr); // a message that came up meanwhile wants its answer
-    if (!isAtTill(window) || (m_working.isValid() && m_working.elapsed() < shortWork)) return;
+    if (!isAtTill(window)) return;
     m_covered = window;
     do {
         m_hadKeys = false;

@@ -1,6 +1,5 @@
 #pragma once
 #include <QBasicTimer>
-#include <QElapsedTimer>
 #include <QEvent>
 #include <QLineEdit>
 #include <QObject>
@@ -68,8 +67,6 @@ public:
     /// Milliseconds between two keys of a scanner. Nobody types a character and Enter that close together.
     int scannerPause = 30;
     int longTouch = 800; ///< milliseconds
-    /// Milliseconds of work in which nobody scans the next article.
-    int shortWork = 100;
 
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
@@ -88,7 +85,6 @@ private:
     quint64 m_lastCharacter = 0;
     QWidget *m_covered = nullptr; ///< whose waiting keys are being looked at
     bool m_hadKeys = false;       ///< some have arrived
-    QElapsedTimer m_working;      ///< since the last key or touch
     struct {
         QPointer<QObject> window;
         QPoint place;
