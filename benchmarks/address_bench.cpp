@@ -1,5 +1,5 @@
 #include "bench.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "trade/addresses.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "bare.h"
 #include "bench.h"
-#include "store/record_import.h"
+#include "store/formats/record_import.h"
 #include <QFile>
 #include <cstdio>
 

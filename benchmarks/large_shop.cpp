@@ -2,7 +2,7 @@
 #include "bare.h"
 #include "bench.h"
 #include "home/installation.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QElapsedTimer>
 
 namespace {

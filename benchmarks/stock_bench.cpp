@@ -6,7 +6,7 @@
 #include "framework/widgets/theme.h"
 #include "home/installation.h"
 #include "trade/movements.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QAbstractButton>
 #include <QApplication>
 #include <QTimer>

@@ -1,6 +1,6 @@
 #include "core/maintenance.h"
-#include "core/commands.h"
 #include "core/shop.h"
+#include "core/typed_sql.h"
 #include "store/presence.h"
 
 namespace {
@@ -20,7 +20,7 @@ bool maintenance::run(Shop &shop, const QString &task, const Steps &steps) {
     const qsizetype at = task.startsWith('#') ? task.indexOf('@') : -1;
     const QString chosen = at > 0 ? task.mid(1, at - 1) : QString();
     for (const schema::Table &table : schema::tables())
-        if (chosen == listName(table)) Commands(store.file()).run(task.mid(at + 1));
+        if (chosen == listName(table)) TypedSql(store.file()).run(task.mid(at + 1));
     int done = 0;
     const Rows indexes = store.read("SELECT name FROM sqlite_master WHERE type='index'");
     for (const Row &index : indexes) {

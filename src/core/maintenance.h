@@ -1,7 +1,7 @@
 #pragma once
 #include "base/going.h"
 #include "core/messages.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include <optional>
 
 struct Shop;

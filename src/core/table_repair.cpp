@@ -1,4 +1,5 @@
 #include "core/table_repair.h"
+#include "base/number_bytes.h"
 #include "base/text.h"
 #include <QFile>
 #include <QFileInfo>
@@ -113,30 +114,4 @@ int fixTable(Messages &messages, QString path, bool safetyCopy, bool showSteps,
                       : text("S共修覆", "STotal fiexed") + number +
                             text("個錯誤,修覆完成", "errors,revised cover is complete"));
     return repairs;
-}
-
-QByteArray dec2word(int number) { return {QByteArray(1, char(number % 256)) + char(number / 256)}; }
-
-int word2dec(QByteArrayView bytes) {
-    const auto byte = [&](int at) { return at < bytes.size() ? quint8(bytes[at]) : 0; };
-    return byte(0) + 256 * byte(1);
-}
-
-qint64 unmsblsb(QByteArrayView bytes) {
-    qint64 number = 0;
-    for (char byte : bytes) number = number * 256 + quint8(byte);
-    return number;
-}
-
-QByteArray tomsblsb(qint64 number, int count) {
-    QByteArray bytes(count, '\0');
-    for (int at = count - 1; at >= 0; --at, number /= 256) bytes[at] = char(number % 256);
-    return bytes;
-}
-
-void errHandler(Messages &messages, int error, const QString &message, const QString &code,
-                const QString &program, int line) {
-    messages.msgbox(QString("DError number: %1\nError message: %2\nLine of code with error: %3\n"
-                            "Line number of error: %4\nProgram with error: %5")
-                        .arg(QString::number(error), message, code, QString::number(line), program));
 }

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/messages.h"
-#include <QByteArray>
+#include <QString>
 #include <functional>
 
 /// Repairs headers of .DBF and .FPT files that don't agree with the length of the file, as after a crash or a
@@ -18,13 +18,3 @@ int ufixfpt(const QString &path);
 /// opened, or would be its own safety copy.
 int fixTable(Messages &messages, QString path = {}, bool safetyCopy = false, bool showSteps = false,
              const std::function<QString()> &choose = {});
-
-/// Numbers as bytes: a word with the low byte first, and any number of bytes with the high byte first.
-QByteArray dec2word(int number);
-int word2dec(QByteArrayView bytes);
-qint64 unmsblsb(QByteArrayView bytes);
-QByteArray tomsblsb(qint64 number, int count = 1);
-
-/// Shows the details of an error until a key is pressed.
-void errHandler(Messages &messages, int error, const QString &message, const QString &code,
-                const QString &program, int line);

@@ -1,7 +1,7 @@
 #include "core/twin.h"
 #include "base/big5.h"
 #include "core/server_calls.h"
-#include "store/append.h"
+#include "store/formats/append.h"
 #include <algorithm>
 
 Twin::Twin(Shop &shop, ServerTable given)

@@ -5,8 +5,8 @@
 #include "core/accounts.h"
 #include "core/maintenance.h"
 #include "core/shop.h"
-#include "store/append.h"
 #include "store/data_folder.h"
+#include "store/formats/append.h"
 #include "store/presence.h"
 #include <QScopeGuard>
 

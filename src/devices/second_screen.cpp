@@ -1,7 +1,7 @@
 #include "devices/second_screen.h"
 #include "core/shop.h"
+#include "store/formats/table_file.h"
 #include "store/rows.h"
-#include "store/table_file.h"
 #include <QProcess>
 
 namespace {

@@ -1,8 +1,8 @@
 #include "exchange/office_side.h"
 #include "schema/schema.h"
-#include "store/append.h"
+#include "store/formats/append.h"
+#include "store/formats/table_file.h"
 #include "store/rows.h"
-#include "store/table_file.h"
 #include <QStringList>
 #include <algorithm>
 #include <map>

@@ -2,7 +2,7 @@
 #include "base/text.h"
 #include "core/accounts.h"
 #include "core/attempt.h"
-#include "core/commands.h"
+#include "core/typed_sql.h"
 #include "devices/server_link.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/screen_keyboard.h"
@@ -58,7 +58,7 @@ private:
     QLineEdit *m_line = new QLineEdit;
     Then m_then;
     QString m_command;
-    std::unique_ptr<Commands> m_commands;
+    std::unique_ptr<TypedSql> m_commands;
     LibraryCommands m_library;
 };
 
@@ -195,7 +195,7 @@ void Console::runCommands() {
         if (typed.trimmed().isEmpty()) return showMenu();
         m_command = typed;
         try {
-            if (!m_commands) m_commands = std::make_unique<Commands>(m_shop.store.file());
+            if (!m_commands) m_commands = std::make_unique<TypedSql>(m_shop.store.file());
             std::optional<QString> answer = runServerCommand(m_shop, typed);
             if (!answer) answer = m_library.run(typed);
             m_screen->setText(answer ? *answer : m_commands->run(typed).text());

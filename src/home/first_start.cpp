@@ -4,7 +4,7 @@
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/theme.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QCheckBox>
 #include <QLabel>
 

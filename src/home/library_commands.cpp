@@ -1,4 +1,5 @@
 #include "home/library_commands.h"
+#include "base/number_bytes.h"
 #include "base/paths.h"
 #include "base/text.h"
 #include "base/text_error.h"
@@ -14,8 +15,8 @@
 #include "framework/widgets/file_dialog.h"
 #include "framework/widgets/office_files.h"
 #include "home/server_commands.h"
-#include "store/sheet_grid.h"
-#include "store/table_code.h"
+#include "store/formats/sheet_grid.h"
+#include "store/formats/table_code.h"
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QPrinter>
@@ -192,6 +193,16 @@ QString writeOnDisplay(const Call &call) {
     return done();
 }
 
+/// Shows the details of an error until a key is pressed.
+QString errHandler(const Call &call) {
+    call.desk.shop.messages.msgbox(
+        QString("DError number: %1\nError message: %2\nLine of code with error: %3\n"
+                "Line number of error: %4\nProgram with error: %5")
+            .arg(QString::number(call[0].toInt()), call[1], call[2], QString::number(call[4].toInt()),
+                 call[3]));
+    return done();
+}
+
 const struct {
     const char *name;
     const char *arguments; ///< those from the first [ on may be left out
@@ -202,12 +213,7 @@ const struct {
     {"FixTable", "[FILE COPY STEPS]", repair},
     {"setdb_code", "FILE BIG|GB|GB2",
      [](const Call &call) { return setdb_code(call.file(0), call[1]), done(); }},
-    {"errHandler", "NO TEXT [CODE PRG LINE]",
-     [](const Call &call) {
-         return errHandler(call.desk.shop.messages, call[0].toInt(), call[1], call[2], call[3],
-                           call[4].toInt()),
-                done();
-     }},
+    {"errHandler", "NO TEXT [CODE PRG LINE]", errHandler},
     {"Dec2Word", "NUMBER", [](const Call &call) { return hex(dec2word(int(numberUpTo(call[0], 0xFFFF)))); }},
     {"Word2Dec", "HEX", [](const Call &call) { return QString::number(word2dec(bytesOf(call[0]))); }},
     {"ToMSBLSB", "NUMBER [COUNT]", toBytes},

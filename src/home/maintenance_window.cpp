@@ -3,13 +3,13 @@
 #include "base/text.h"
 #include "core/accounts.h"
 #include "core/attempt.h"
-#include "core/commands.h"
 #include "core/maintenance.h"
+#include "core/typed_sql.h"
 #include "framework/forms/dialog.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QCoreApplication>
 #include <QLabel>
 #include <QLineEdit>
@@ -218,7 +218,7 @@ void MaintenanceWindow::runCommand(const QString &command) {
         return;
     }
     attempt(m_shop, [&] {
-        const Commands::Result result = Commands(m_shop.store.file()).run(command);
+        const TypedSql::Result result = TypedSql(m_shop.store.file()).run(command);
         say("S完成" + command + "指令,請繼續<@QUIT結束>\n" + result.text());
     });
 }

@@ -1,9 +1,9 @@
 #include "home/server_commands.h"
 #include "base/text.h"
-#include "core/commands.h"
 #include "core/server_calls.h"
 #include "core/settings_copy.h"
 #include "core/shop.h"
+#include "core/typed_sql.h"
 
 namespace {
 /// What follows the name of a command.
@@ -16,7 +16,7 @@ QString told(bool done) { return done ? text("完成", "Done") : text("失敗", 
 
 QString run(Shop &shop, const Arguments &given) {
     const std::optional<Rows> rows = sqlrun(shop, given.all);
-    return rows && !rows->empty() ? Commands::Result{*rows}.text() : told(rows.has_value());
+    return rows && !rows->empty() ? TypedSql::Result{*rows}.text() : told(rows.has_value());
 }
 
 QString lookUp(Shop &shop, const Arguments &given) {

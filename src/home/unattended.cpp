@@ -2,7 +2,7 @@
 #include "core/accounts.h"
 #include "core/attempt.h"
 #include "home/installation.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QCommandLineParser>
 #include <algorithm>
 

@@ -8,8 +8,8 @@
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "store/rows.h"
+#include "trade/einvoice_files.h"
 #include "trade/invoice_use.h"
-#include "trade/tax_files.h"
 #include <QHeaderView>
 #include <QPushButton>
 #include <QScreen>

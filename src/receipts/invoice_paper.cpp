@@ -8,7 +8,7 @@
 #include "receipts/form_invoice.h"
 #include "receipts/roll_invoice.h"
 #include "store/rows.h"
-#include "trade/tax_files.h"
+#include "trade/einvoice_files.h"
 #include <algorithm>
 #include <functional>
 

@@ -1,7 +1,7 @@
 #include "trade/addresses.h"
 #include "core/messages.h"
+#include "store/formats/table_file.h"
 #include "store/rows.h"
-#include "store/table_file.h"
 
 namespace {
 /// Each level has a series of serial numbers: 100001 for the first county, 200001, 300001.

@@ -1,6 +1,6 @@
 #include "trade/blank_numbers.h"
 #include "base/big5.h"
-#include "trade/tax_files.h"
+#include "trade/einvoice_files.h"
 #include <algorithm>
 #include <set>
 

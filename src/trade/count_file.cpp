@@ -1,6 +1,6 @@
 #include "trade/count_file.h"
 #include "base/big5.h"
-#include "store/import_file.h"
+#include "store/formats/import_file.h"
 #include "store/rows.h"
 #include <QRegularExpression>
 

@@ -3,7 +3,7 @@
 #include "support/report_desk.h"
 #include "support/test_outside.h"
 #include "support/test_sales.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QPushButton>
 
 namespace {

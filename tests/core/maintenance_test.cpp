@@ -1,6 +1,6 @@
 #include "base/secret.h"
 #include "core/maintenance.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "support/test_shop.h"
 #include <filesystem>
 

@@ -1,5 +1,5 @@
 #include "core/table_repair.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "support/test_shop.h"
 
 namespace {

@@ -16,7 +16,7 @@ struct RecordImportTest : WholeProgram {
 
 TEST_F(RecordImportTest, GoodsComeFromASpreadsheet) {
     inDialog([this](QWidget &window) {
-        put(window, "file", sourceFile("tests/store/files/saved.xlsx"));
+        put(window, "file", sourceFile("tests/store/formats/files/saved.xlsx"));
         EXPECT_EQ(told(window), "S所選擇匯入的檔案,與選擇的標準型態不一致,無法匯入");
         click(window, "XLS");
         window.findChild<QLineEdit *>("file")->setFocus();

@@ -1,7 +1,7 @@
 #include "all_windows.h"
 #include "framework/kinds/record_window.h"
 #include "support/test_desk.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 
 namespace {
 struct CustomerTest : testing::Test, TestDesk {

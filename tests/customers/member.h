@@ -1,7 +1,7 @@
 #pragma once
 #include "support/whole_program.h"
 #include "trade/ledger.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QPlainTextEdit>
 
 /// The sample shop with all its windows, prepayments switched on, and papers that can be read back.

@@ -4,7 +4,7 @@
 #include "framework/printing/report_printer.h"
 #include "home/console.h"
 #include "home/library_commands.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "support/print_queue.h"
 #include "support/test_desk.h"
 #include "support/test_outside.h"

@@ -1,5 +1,5 @@
 #include "home/maintenance_window.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "support/test_desk.h"
 #include <QLineEdit>
 #include <QProgressBar>

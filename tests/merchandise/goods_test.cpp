@@ -3,7 +3,7 @@
 #include "framework/forms/picture_box.h"
 #include "framework/kinds/record_window.h"
 #include "support/test_desk.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QFileDialog>
 #include <QTableView>
 #include <QToolButton>

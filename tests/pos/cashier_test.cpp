@@ -4,7 +4,7 @@
 #include "home/sign_in.h"
 #include "support/output_of.h"
 #include "support/test_desk.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 
 static QString printed(const QString &file) { return textOfPdf(file).simplified(); }
 

@@ -6,7 +6,7 @@
 #include "trade/discounts.h"
 #include "trade/invoice_book.h"
 #include "trade/new_sale.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QLineEdit>
 #include <QPrinter>
 

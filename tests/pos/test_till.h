@@ -3,7 +3,7 @@
 #include "pos/sales_window.h"
 #include "support/test_desk.h"
 #include "support/test_outside.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QLabel>
 #include <QLineEdit>
 

@@ -1,6 +1,6 @@
 #include "framework/printing/report_window.h"
 #include "support/report_desk.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 
 // The worst moment for reports: the day, the month, the invoice period and the year have only just begun.
 TEST(SampleReports, NoneIsEmptyInTheFirstMinutesOfAYear) {

@@ -2,7 +2,7 @@
 #include "framework/forms/line_grid.h"
 #include "setup/settings_desk.h"
 #include "setup/window_list.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include <QTableView>
 
 namespace {

@@ -5,7 +5,7 @@
 #include "setup/window_list.h"
 #include "support/test_outside.h"
 #include "trade/invoice_plan.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include <QColorDialog>
 #include <QComboBox>
 #include <QFileDialog>

@@ -1,5 +1,5 @@
 #pragma once
 #include <QString>
 
-/// Where a file of the checkout lies: sourceFile("tests/store/files/old.dbf").
+/// Where a file of the checkout lies: sourceFile("tests/store/formats/files/old.dbf").
 QString sourceFile(const QString &path);

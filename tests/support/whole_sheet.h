@@ -1,5 +1,5 @@
 #pragma once
-#include "store/sheet.h"
+#include "store/formats/sheet.h"
 
 /// All rows of a small spreadsheet at once.
 inline std::vector<QStringList> readSheet(const QString &file) {

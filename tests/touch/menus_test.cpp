@@ -1,4 +1,4 @@
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "touch/compact_order.h"
 #include "touch/full_order.h"
 #include "touch/menus.h"

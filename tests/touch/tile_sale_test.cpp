@@ -1,7 +1,7 @@
 #include "base/big5.h"
 #include "base/text.h"
 #include "pos/sale_dialogs.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "support/test_outside.h"
 #include "touch/test_restaurant.h"
 #include "touch/tile_sale.h"

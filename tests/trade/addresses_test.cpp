@@ -1,4 +1,4 @@
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "support/test_shop.h"
 #include "trade/addresses.h"
 

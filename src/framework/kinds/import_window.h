@@ -1,6 +1,6 @@
 #pragma once
 #include "framework/forms/form.h"
-#include "store/import_file.h"
+#include "store/formats/import_file.h"
 
 /// One press of an import window's button.
 struct ImportRun {

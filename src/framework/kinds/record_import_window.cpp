@@ -3,7 +3,7 @@
 #include "framework/forms/name_check.h"
 #include "framework/kinds/import_window.h"
 #include "framework/widgets/theme.h"
-#include "store/record_import.h"
+#include "store/formats/record_import.h"
 #include "store/rows.h"
 #include <QFrame>
 #include <QGridLayout>

@@ -5,8 +5,8 @@
 #include "base/whole_file.h"
 #include "framework/paper/layout_fields.h"
 #include "framework/paper/report_xml.h"
+#include "store/formats/sheet.h"
 #include "store/rows.h"
-#include "store/sheet.h"
 #include <QFile>
 #include <QImageWriter>
 #include <QJsonArray>

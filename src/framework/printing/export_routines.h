@@ -1,6 +1,6 @@
 #pragma once
 #include "framework/printing/report_output.h"
-#include "store/sheet.h"
+#include "store/formats/sheet.h"
 
 class QJSEngine;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "store/sheet.h"
+#include "store/formats/sheet.h"
 
 // The texts in which scripts describe a spreadsheet listing, and the cells that come of them.
 

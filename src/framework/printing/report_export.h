@@ -1,6 +1,6 @@
 #pragma once
 #include "framework/printing/report_output.h"
-#include "store/sheet.h"
+#include "store/formats/sheet.h"
 
 /// Hands the rows to the installation's script prg/NAME.js, which makes a spreadsheet of them. Without the
 /// script the user may have all rows as they are, or, with the right to adjust, a script to start from.

@@ -8,7 +8,7 @@
 #include "support/test_outside.h"
 #include "trade/add_goods.h"
 #include "trade/new_sale.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include "window_faults.h"
 #include <QCheckBox>
 #include <QFileDialog>

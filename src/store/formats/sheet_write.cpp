@@ -1,6 +1,6 @@
 #include "base/text.h"
 #include "base/text_error.h"
-#include "store/sheet.h"
+#include "store/formats/sheet.h"
 #include <QFileInfo>
 #include <map>
 #include <xlsxwriter.h>

@@ -1,4 +1,4 @@
-#include "trade/sample_history.h"
+#include "trade/sample/history.h"
 #include "trade/attendance.h"
 #include "trade/discounts.h"
 #include "trade/held.h"
@@ -8,8 +8,8 @@
 #include "trade/prepayment.h"
 #include "trade/returns.h"
 #include "trade/sale_customer.h"
-#include "trade/sample_stock.h"
-#include "trade/sample_till.h"
+#include "trade/sample/stock.h"
+#include "trade/sample/till.h"
 #include "trade/unpaid.h"
 #include "trade/void.h"
 

@@ -1,9 +1,9 @@
-#include "store/import_file.h"
+#include "store/formats/import_file.h"
 #include "base/big5.h"
 #include "base/csv.h"
 #include "base/dates.h"
 #include "base/text.h"
-#include "store/sheet.h"
+#include "store/formats/sheet.h"
 #include "store/store.h"
 #include <QFile>
 #include <QRegularExpression>

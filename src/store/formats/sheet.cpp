@@ -1,7 +1,7 @@
-#include "store/sheet.h"
+#include "store/formats/sheet.h"
 #include "base/text.h"
-#include "store/import_file.h"
-#include "store/xls_formulas.h"
+#include "store/formats/import_file.h"
+#include "store/formats/xls_formulas.h"
 #include <QBuffer>
 #include <QDate>
 #include <QFile>

@@ -1,4 +1,4 @@
-#include "store/record_import.h"
+#include "store/formats/record_import.h"
 #include "base/big5.h"
 
 RecordImport::RecordImport(Store &store, std::string_view tableName, const std::vector<std::string> &fields,

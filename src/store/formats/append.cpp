@@ -1,6 +1,6 @@
-#include "store/append.h"
+#include "store/formats/append.h"
+#include "store/formats/table_file.h"
 #include "store/store.h"
-#include "store/table_file.h"
 #include <QRegularExpression>
 
 namespace {

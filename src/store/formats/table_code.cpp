@@ -1,8 +1,8 @@
-#include "store/table_code.h"
+#include "store/formats/table_code.h"
 #include "base/paths.h"
 #include "base/simplified.h"
 #include "base/whole_file.h"
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include <QStringDecoder>
 #include <QStringEncoder>
 #include <QtEndian>

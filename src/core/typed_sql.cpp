@@ -1,10 +1,10 @@
-#include "core/commands.h"
+#include "core/typed_sql.h"
 #include "base/paths.h"
 #include "base/text.h"
 #include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/table_repair.h"
-#include "store/append.h"
+#include "store/formats/append.h"
 #include <QRegularExpression>
 #include <sqlite3.h>
 
@@ -13,18 +13,18 @@
 // keep_deleted() stores it.
 
 /// SQL functions of the triggers.
-struct CommandFunctions {
-    static Commands &commands(sqlite3_context *context) {
-        return *static_cast<Commands *>(sqlite3_user_data(context));
+struct SqlFunctions {
+    static TypedSql &commands(sqlite3_context *context) {
+        return *static_cast<TypedSql *>(sqlite3_user_data(context));
     }
     static QString text(sqlite3_value *value) {
         return QString::fromUtf8(reinterpret_cast<const char *>(sqlite3_value_text(value)));
     }
 
     /// Runs a function whose exceptions become SQL errors.
-    template<void (*function)(Commands &, sqlite3_value **)>
+    template<void (*function)(TypedSql &, sqlite3_value **)>
     static void guarded(sqlite3_context *context, int, sqlite3_value **values) {
-        Commands &owner = commands(context);
+        TypedSql &owner = commands(context);
         owner.m_storing = true;
         try {
             function(owner, values);
@@ -36,7 +36,7 @@ struct CommandFunctions {
     }
 
     struct Guard {
-        explicit Guard(Commands &commands) : db(commands.m_store.handle()) {
+        explicit Guard(TypedSql &commands) : db(commands.m_store.handle()) {
             sqlite3_set_authorizer(db, allow, &commands);
         }
         ~Guard() { sqlite3_set_authorizer(db, nullptr, nullptr); }
@@ -47,12 +47,12 @@ struct CommandFunctions {
         return *schema::table(text(name).toStdString());
     }
 
-    static void put(Commands &commands, sqlite3_value **values) {
+    static void put(TypedSql &commands, sqlite3_value **values) {
         const schema::Field *field = table(values[0]).field(text(values[1]).toStdString());
         commands.m_record[field] = valueFor(*field, Value(text(values[2])));
     }
 
-    static void change(Commands &commands, sqlite3_value **values) {
+    static void change(TypedSql &commands, sqlite3_value **values) {
         QStringList sets;
         Values stored = commands.takeRecord(sets, "%1=?");
         stored.push_back(qint64(sqlite3_value_int64(values[1])));
@@ -63,7 +63,7 @@ struct CommandFunctions {
         ++commands.m_changed;
     }
 
-    static void add(Commands &commands, sqlite3_value **values) {
+    static void add(TypedSql &commands, sqlite3_value **values) {
         QStringList columns;
         const Values stored = commands.takeRecord(columns, "%1");
         const QString marks = QString("?,").repeated(columns.size()).chopped(1);
@@ -73,7 +73,7 @@ struct CommandFunctions {
         ++commands.m_changed;
     }
 
-    static void drop(Commands &commands, sqlite3_value **values) {
+    static void drop(TypedSql &commands, sqlite3_value **values) {
         commands.m_store.execute(QString("DELETE FROM main.%1 WHERE id=?").arg(table(values[0]).name),
                                  {qint64(sqlite3_value_int64(values[1]))});
         ++commands.m_changed;
@@ -88,7 +88,7 @@ struct CommandFunctions {
     /// Lets a typed command read and write records through the views, and nothing else.
     static int allow(void *commands, int action, const char *, const char *name, const char *database,
                      const char *trigger) {
-        if (static_cast<Commands *>(commands)->m_storing) return SQLITE_OK;
+        if (static_cast<TypedSql *>(commands)->m_storing) return SQLITE_OK;
         switch (action) {
         case SQLITE_SELECT:
         case SQLITE_READ:
@@ -102,7 +102,7 @@ struct CommandFunctions {
     }
 };
 
-Values Commands::takeRecord(QStringList &columns, const char *format) {
+Values TypedSql::takeRecord(QStringList &columns, const char *format) {
     Values values;
     for (const auto &[field, value] : std::exchange(m_record, {})) {
         columns << QString(format).arg(field->name);
@@ -111,8 +111,8 @@ Values Commands::takeRecord(QStringList &columns, const char *format) {
     return values;
 }
 
-Commands::Commands(const QString &storeFile) : m_store(storeFile) {
-    using F = CommandFunctions;
+TypedSql::TypedSql(const QString &storeFile) : m_store(storeFile) {
+    using F = SqlFunctions;
     const auto function = [&](const char *name, int arguments, auto *call) {
         sqlite3_create_function_v2(m_store.handle(), name, arguments, SQLITE_UTF8, this, call, nullptr,
                                    nullptr, nullptr);
@@ -126,7 +126,7 @@ Commands::Commands(const QString &storeFile) : m_store(storeFile) {
     for (const schema::Table &table : schema::tables()) define(table);
 }
 
-void Commands::define(const schema::Table &table) {
+void TypedSql::define(const schema::Table &table) {
     const QString name = table.name;
     QStringList columns{"id"}, changes, additions;
     for (const schema::Field &field : table.fields) {
@@ -167,14 +167,14 @@ static QString mistakeIn(const QString &reason) {
     return text("指令無法執行: ", "The command can't be run: ") + reason;
 }
 
-Commands::Result Commands::run(const QString &command) try {
+TypedSql::Result TypedSql::run(const QString &command) try {
     Result result;
     m_changed = 0;
     m_record.clear();
     m_refusal.clear();
     m_store.write([&] {
         {
-            const CommandFunctions::Guard guard(*this);
+            const SqlFunctions::Guard guard(*this);
             result.rows = m_store.readPlain(command.trimmed());
         }
         result.changed = m_changed;
@@ -187,7 +187,7 @@ Commands::Result Commands::run(const QString &command) try {
     throw Refusal('W' + (m_refusal.isEmpty() ? mistakeIn(reason) : m_refusal));
 }
 
-QString Commands::Result::text() const {
+QString TypedSql::Result::text() const {
     constexpr size_t most = 20;
     if (rows.empty()) return ::text("%1 筆", "%1 records").arg(changed);
     QStringList lines;

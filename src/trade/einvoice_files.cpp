@@ -1,4 +1,4 @@
-#include "trade/tax_files.h"
+#include "trade/einvoice_files.h"
 #include "base/paths.h"
 #include "base/text_error.h"
 #include "base/whole_file.h"

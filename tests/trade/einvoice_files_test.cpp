@@ -1,19 +1,19 @@
 #include "support/test_cashier.h"
 #include "support/test_outside.h"
 #include "trade/blank_numbers.h"
-#include "trade/tax_files.h"
+#include "trade/einvoice_files.h"
 #include "trade/void.h"
 #include <QProcess>
 #include <QXmlStreamReader>
 #include <set>
 
 namespace {
-struct TaxFilesTest : testing::Test {
+struct EInvoiceFilesTest : testing::Test {
     TestShop shop;
     const QDir out{shop.folder.filePath("Upload 發票")};
     int lines = 0;
 
-    TaxFilesTest() {
+    EInvoiceFilesTest() {
         out.mkpath(".");
         for (Setting folder : {Setting::einv_issue_export_path, Setting::einv_void_export_path,
                                Setting::einv_blank_export_path})
@@ -94,7 +94,7 @@ struct TaxFilesTest : testing::Test {
 const QString totals = "SalesAmount FreeTaxSalesAmount ZeroTaxSalesAmount TaxAmount TotalAmount";
 }
 
-TEST_F(TaxFilesTest, BothMessagesToTheByte) {
+TEST_F(EInvoiceFilesTest, BothMessagesToTheByte) {
     sell({{"idno", "12345675"}, {"badrem", "打錯"}});
     const auto start = [](const char *root, const char *code) {
         return "\xEF\xBB\xBF" + QString("<?xml version=\"1.0\" encoding=\"UTF-8\"?><%1 "
@@ -135,7 +135,7 @@ TEST_F(TaxFilesTest, BothMessagesToTheByte) {
     EXPECT_TRUE(shop.store.readOne("SELECT id FROM outp WHERE transmk=1 AND btransmk=1"));
 }
 
-TEST_F(TaxFilesTest, WhatTheSaleChangesInItsMessages) {
+TEST_F(EInvoiceFilesTest, WhatTheSaleChangesInItsMessages) {
     shop.add("ctm", {{"ctmno", "C1"}, {"ctmname", "王\n小明"}});
     const QString delivery = "DonateMark CarrierType CarrierId2 PrintMark NPOBAN";
     const auto half = [](int dollars) { return Decimal(dollars) + Decimal::from(u"0.5"); };
@@ -175,7 +175,7 @@ TEST_F(TaxFilesTest, WhatTheSaleChangesInItsMessages) {
     }
 }
 
-TEST_F(TaxFilesTest, WhatWouldBeRefusedLeavesNoFileAndNoMark) {
+TEST_F(EInvoiceFilesTest, WhatWouldBeRefusedLeavesNoFileAndNoMark) {
     const auto refusal = [&](InvoiceMessage kind = InvoiceMessage::Issue) -> QString {
         try {
             message(kind);
@@ -217,7 +217,7 @@ TEST_F(TaxFilesTest, WhatWouldBeRefusedLeavesNoFileAndNoMark) {
     EXPECT_EQ(refusal(InvoiceMessage::Cancel), "S公司統一編號未輸入");
 }
 
-TEST_F(TaxFilesTest, OnlyTheShopsOwnInvoicesAreReportedAndEachNumberOnce) {
+TEST_F(EInvoiceFilesTest, OnlyTheShopsOwnInvoicesAreReportedAndEachNumberOnce) {
     sell();
     const QByteArray first = message();
     EXPECT_EQ(message(), first) << "the same sale may be written again";
@@ -234,7 +234,7 @@ TEST_F(TaxFilesTest, OnlyTheShopsOwnInvoicesAreReportedAndEachNumberOnce) {
     EXPECT_EQ(refusalOf([&] { message(); }), "S發票號碼不在本店的發票本內");
 }
 
-TEST_F(TaxFilesTest, AFileKeepsTheDecimalsThatTheShopHadWhenItSold) {
+TEST_F(EInvoiceFilesTest, AFileKeepsTheDecimalsThatTheShopHadWhenItSold) {
     sell({{"taxmark", 2}});
     shop.store.write([&] {
         shop.store.execute("UPDATE opitem SET tradeqty=?, saleprice=?, gamount=?",
@@ -243,7 +243,7 @@ TEST_F(TaxFilesTest, AFileKeepsTheDecimalsThatTheShopHadWhenItSold) {
     EXPECT_EQ(texts(message(), "Quantity UnitPrice Amount"), "0.35|35.5|12.43|");
 }
 
-TEST_F(TaxFilesTest, BlankNumbersAreWhatNoDocumentOfThePeriodBears) {
+TEST_F(EInvoiceFilesTest, BlankNumbersAreWhatNoDocumentOfThePeriodBears) {
     book("1", "AB", 100, 149);
     book("2", "AB", 0, 49, "11504", 12);
     book("3", "CD", 0, 1);
@@ -279,7 +279,7 @@ TEST_F(TaxFilesTest, BlankNumbersAreWhatNoDocumentOfThePeriodBears) {
 }
 
 /// With EINVOICE_SCHEMAS naming the folder of the tax authority's schemas, xmllint checks every file as well.
-TEST_F(TaxFilesTest, AMonthOfSalesAccountsForEveryNumber) {
+TEST_F(EInvoiceFilesTest, AMonthOfSalesAccountsForEveryNumber) {
     TestCashier::stockUp(shop);
     shop.store.write([&] { shop.store.execute("DELETE FROM recpseq"); });
     shop.settings.set(Setting::einv_enabled, true);

@@ -1,6 +1,6 @@
 #include "core/identity.h"
 #include "support/test_shop.h"
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 
 namespace {
 bool checkDigitIsRight(const QString &ean) {

@@ -1,4 +1,4 @@
-#include "store/table_file.h"
+#include "store/formats/table_file.h"
 #include "base/big5.h"
 #include "base/paths.h"
 #include "base/whole_file.h"

@@ -1,4 +1,4 @@
-#include "store/xls_formulas.h"
+#include "store/formats/xls_formulas.h"
 #include "base/big5.h"
 #include <QtEndian>
 

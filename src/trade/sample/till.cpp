@@ -1,9 +1,9 @@
-#include "trade/sample_till.h"
+#include "trade/sample/till.h"
 #include "trade/add_goods.h"
 #include "trade/line_changes.h"
 #include "trade/new_sale.h"
 #include "trade/sale_customer.h"
-#include "trade/sample_stock.h"
+#include "trade/sample/stock.h"
 #include "trade/save.h"
 
 namespace sample {

@@ -1,5 +1,5 @@
 #pragma once
-#include "store/import_file.h"
+#include "store/formats/import_file.h"
 #include "store/store.h"
 
 /// Stores the lines of a file as records of a master table, each column in one field.

@@ -1,14 +1,14 @@
 #include "base/secret.h"
 #include "core/attempt.h"
-#include "core/commands.h"
+#include "core/typed_sql.h"
 #include "support/test_shop.h"
 
 namespace {
-struct CommandsTest : testing::Test {
+struct TypedSqlTest : testing::Test {
     TestShop shop;
-    Commands commands{shop.store.file()};
+    TypedSql commands{shop.store.file()};
 
-    CommandsTest() {
+    TypedSqlTest() {
         shop.add("goods", {{"goodno", "A01"}, {"goodname", "鳳梨酥"}, {"listprice", Decimal::from(u"35.5")}});
         shop.add("goods", {{"goodno", "A02"}, {"goodname", "茶"}, {"listprice", 80}});
     }
@@ -23,7 +23,7 @@ struct CommandsTest : testing::Test {
 };
 }
 
-TEST_F(CommandsTest, ReadAndWriteAsPeopleDo) {
+TEST_F(TypedSqlTest, ReadAndWriteAsPeopleDo) {
     const auto cheap = commands.run("SELECT goodno, listprice FROM goods WHERE listprice < 50");
     ASSERT_EQ(cheap.rows.size(), 1u);
     EXPECT_EQ(cheap.text(), "goodno | listprice\nA01 | 35.5");
@@ -46,7 +46,7 @@ TEST_F(CommandsTest, ReadAndWriteAsPeopleDo) {
     EXPECT_EQ(shop.store.read("SELECT * FROM goods").size(), 1u);
 }
 
-TEST_F(CommandsTest, FailWholeAndSayWhy) {
+TEST_F(TypedSqlTest, FailWholeAndSayWhy) {
     const std::pair<const char *, const char *> mistakes[] = {
         {"UPDATE goods SET listprice = CASE goodno WHEN 'A02' THEN 'abc' ELSE 1 END",
          "欄位 listprice 的內容「abc」不是數字"},
@@ -66,7 +66,7 @@ TEST_F(CommandsTest, FailWholeAndSayWhy) {
     EXPECT_EQ(commands.run("SELECT * FROM goods").rows.size(), 2u) << "and the next command works";
 }
 
-TEST_F(CommandsTest, RepairFindsAFileInTheShopsFolder) {
+TEST_F(TypedSqlTest, RepairFindsAFileInTheShopsFolder) {
     QFile file(shop.folder.filePath("OLD.DBF"));
     ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("short") == 5);
     file.close();

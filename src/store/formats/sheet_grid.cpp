@@ -1,4 +1,4 @@
-#include "store/sheet_grid.h"
+#include "store/formats/sheet_grid.h"
 #include <QFile>
 #include <QRegularExpression>
 #include <list>

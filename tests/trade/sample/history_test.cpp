@@ -1,10 +1,10 @@
 #include "support/test_sales.h"
 #include "trade/add_goods.h"
 #include "trade/carry_forward.h"
+#include "trade/einvoice_files.h"
 #include "trade/ledger.h"
 #include "trade/movements.h"
-#include "trade/sample.h"
-#include "trade/tax_files.h"
+#include "trade/sample/sample.h"
 
 namespace {
 /// Every field of every row, except those that tell the time of day.

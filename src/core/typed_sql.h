@@ -5,9 +5,9 @@
 /// (35.5, not the stored 3550000), dates as 2026-12-26 or 2026/12/26. SELECT ufixdbf('/old/data/OUTP.DBF')
 /// and ufixfpt() repair .DBF and .FPT files. SELECT, INSERT, UPDATE and DELETE work; whatever could harm the
 /// structure is refused.
-class Commands {
+class TypedSql {
 public:
-    explicit Commands(const QString &storeFile);
+    explicit TypedSql(const QString &storeFile);
 
     struct Result {
         Rows rows;
@@ -23,7 +23,7 @@ private:
     void define(const schema::Table &table);
     Values takeRecord(QStringList &columns, const char *format);
 
-    friend struct CommandFunctions;
+    friend struct SqlFunctions;
     Store m_store;
     std::map<const schema::Field *, Value> m_record; ///< what the statement gives the present record
     QString m_refusal;                               ///< why one of its records couldn't be stored

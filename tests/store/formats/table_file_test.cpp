@@ -1,5 +1,5 @@
-#include "store/append.h"
-#include "store/table_file.h"
+#include "store/formats/append.h"
+#include "store/formats/table_file.h"
 #include "support/source_file.h"
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -7,7 +7,7 @@
 
 namespace {
 /// Tables written by another program.
-QString sample(const char *name) { return sourceFile("tests/store/files/") + name; }
+QString sample(const char *name) { return sourceFile("tests/store/formats/files/") + name; }
 
 struct TableFileTest : testing::Test {
     QTemporaryDir folder;

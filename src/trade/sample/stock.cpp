@@ -1,4 +1,4 @@
-#include "trade/sample_stock.h"
+#include "trade/sample/stock.h"
 #include "core/numbers.h"
 #include "trade/count.h"
 #include "trade/invoice_book.h"

@@ -8,7 +8,7 @@
 #include <xlsxwriter.h>
 
 namespace {
-QByteArray sample(const QString &name) { return contentOf(sourceFile("tests/store/files/" + name)); }
+QByteArray sample(const QString &name) { return contentOf(sourceFile("tests/store/formats/files/" + name)); }
 
 struct SheetFile : testing::Test {
     QTemporaryDir folder;
@@ -69,12 +69,12 @@ TEST_F(SheetFile, ReadsWhatASpreadsheetProgramSaved) {
                                          {},
                                          {"7", "許功蓋", "1234.5", "2026-03-16"}};
     for (const QString name : {"saved.xlsx", "saved.xls"})
-        EXPECT_EQ(readSheet(sourceFile("tests/store/files/" + name)), typed) << name.toStdString();
+        EXPECT_EQ(readSheet(sourceFile("tests/store/formats/files/" + name)), typed) << name.toStdString();
 }
 
 TEST_F(SheetFile, AFormulaGivesItsResult) {
     for (const QString name : {"formulas.xls", "formulas_long.xls"}) { // a short file is laid out differently
-        const auto rows = readSheet(sourceFile("tests/store/files/" + name));
+        const auto rows = readSheet(sourceFile("tests/store/formats/files/" + name));
         EXPECT_EQ(rows.at(0), (QStringList{"1", "3.5", "0", "0", "#N/A", "0"})) << name.toStdString();
         EXPECT_EQ(rows.back().value(1), name == "formulas.xls" ? "3.5" : "105");
     }
@@ -92,7 +92,7 @@ TEST_F(SheetFile, ACellWithoutAValueToRelyOnIsMarked) {
         {"scripted.xls", {1, 2, 3}}, {"scripted.xlsx", {1, 2, 3}}, {"formulas.xls", {2, 3, 4, 5}}};
     for (const auto &[name, marked] : files) {
         std::vector<int> columns;
-        readSheet(sourceFile(QString("tests/store/files/") + name), [&](const SheetRow &row, double) {
+        readSheet(sourceFile(QString("tests/store/formats/files/") + name), [&](const SheetRow &row, double) {
             for (const auto &[column, fault] : row.faults) columns.push_back(column);
             return false;
         });
@@ -111,7 +111,7 @@ TEST_F(SheetFile, ASmallFileStaysSmallInMemory) {
     worksheet_write_string(sheet, 0, 16383, "far", nullptr);
     workbook_close(book);
     EXPECT_EQ(readSheet(file), (std::vector<QStringList>{{"100000000000000000000"}}));
-    EXPECT_THROW(readSheet(sourceFile("tests/store/files/huge.xls")), std::runtime_error);
+    EXPECT_THROW(readSheet(sourceFile("tests/store/formats/files/huge.xls")), std::runtime_error);
 }
 
 TEST_F(SheetFile, ASheetThatClaimsAllCellsIsRefusedHoweverItSaysSo) {

@@ -1,5 +1,5 @@
 #include "base/big5.h"
-#include "store/record_import.h"
+#include "store/formats/record_import.h"
 #include "support/test_outside.h"
 #include "support/test_shop.h"
 

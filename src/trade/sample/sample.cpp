@@ -1,8 +1,8 @@
-#include "trade/sample.h"
+#include "trade/sample/sample.h"
 #include "base/csv.h"
 #include "base/text_error.h"
-#include "trade/sample_history.h"
-#include "trade/sample_stock.h"
+#include "trade/sample/history.h"
+#include "trade/sample/stock.h"
 #include <QFile>
 #include <QRandomGenerator>
 
