@@ -1,5 +1,6 @@
 #include "trade/sale_line.h"
 #include "core/settings.h"
+#include "trade/stock.h"
 
 SaleRules SaleRules::from(const Settings &settings) {
     return {.quantityDecimals = settings.number(Setting::sys_qty_decimals),
@@ -36,7 +37,7 @@ LineGoods::LineGoods(const Row &goods) {
     zeroRated = goods["zmark"].on();
     levy = goods["stax"].number();
     levyUntaxed = goods["staxmk"].on() && !goods["shmark"].on();
-    if (!goods["pqty"].isBlank()) stockUnits = goods["pqty"].number();
+    stockUnits = stockUnitsIn(goods["pqty"]);
 }
 
 Decimal lineAmount(const Row &line, int decimals) {

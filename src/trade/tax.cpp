@@ -60,18 +60,10 @@ struct Calculation {
         return !rules.eInvoice || kind != TaxKind::Added || isTaxable(line);
     }
 
-    /// Gives each line its tax. What rounding leaves over goes to the first line that has an amount.
     void taxLines(Decimal documentTax) {
-        for (SaleLine &line : lines) {
-            const Decimal tax = sharesTax(line) ? lineTax(line.amount(rules)) : Decimal();
-            line.set("taxamt", tax);
-            line.set("taxrate", rate);
-            documentTax -= tax;
-        }
-        const auto first = std::ranges::find_if(lines, [this](const SaleLine &line) {
-            return sharesTax(line) && !line.quantity().isZero() && !line.price().isZero();
+        shareTax(lines, documentTax, rate, [this](const SaleLine &line) {
+            return sharesTax(line) ? std::optional(lineTax(line.amount(rules))) : std::nullopt;
         });
-        if (first != lines.end()) first->set("taxamt", (*first)["taxamt"].number() + documentTax);
     }
 
     void classifyLines() {
