@@ -168,6 +168,19 @@ TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
     EXPECT_EQ(stored("listprice").number(), 1200);
 
     window->press("editbtn");
+    touchField("listprice");
+    touch("清除 中班 letter 9");
+    window->press("savebtn");
+    EXPECT_EQ(stored("listprice").number(), 9) << "what begins with a letter would be 0";
+
+    window->press("editbtn");
+    touchField("listprice");
+    touch("清除 －");
+    window->press("savebtn");
+    EXPECT_EQ(shop.messages.last(), "S數字有誤,請重新輸入");
+    window->press("abortbtn");
+
+    window->press("editbtn");
     touchField("datadate");
     press(*window, Qt::Key_A, Qt::ControlModifier);
     type(*window, "115.3.");
