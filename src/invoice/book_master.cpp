@@ -37,6 +37,7 @@ void beginWithMonths(RecordWindow &window) {
     if (!numberIsTyped(window.shop().settings, Document::InvoiceBook)) window.form().focusOn("brecpmoth");
 }
 
+/// An end that stays as it was stored has all eight digits, however short the other one is typed.
 void checkBook(RecordWindow &window, const Row &before, Row &after, Rows &) {
     if (!before || (after["init3"] != before["init3"] && after["final3"] != before["final3"]))
         InvoiceBooks::checkTypedEnds(after["init3"].text(), after["final3"].text());
