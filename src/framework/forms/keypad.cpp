@@ -96,6 +96,7 @@ void Keypad::serve(const QString &column) {
     m_entry->setValidator(isNumber ? static_cast<const QLineEdit *>(editor)->validator() : nullptr);
     m_entry->setProperty("figure", isNumber);
     m_entry->setText(typed);
+    m_served = m_entry->text();
 }
 
 QLineEdit *Keypad::line() const {
@@ -159,14 +160,14 @@ void Keypad::lookUpPhrase() {
 
 bool Keypad::eventFilter(QObject *watched, QEvent *event) {
     if (watched == &m_form) {
-        if (event->type() == pendingInputEvent && m_entry->isModified() && !m_column.empty()) {
-            m_entry->setModified(false);
+        if (event->type() == pendingInputEvent && m_entry->text() != m_served && !m_column.empty()) {
+            m_served = m_entry->text();
             enterLine();
         }
     } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
         m_entry->clearFocus(); // else the focus would go to the form's last field, and scroll to it
         m_entry->setText({});
-        m_entry->setModified(false);
+        m_served.clear();
     } else if (event->type() == QEvent::MouseButtonDblClick) {
         lookUpPhrase();
         return true;

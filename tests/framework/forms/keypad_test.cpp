@@ -26,6 +26,7 @@ struct KeypadTest : testing::Test, TestDesk {
         RecordSpec its = spec;
         its.keypad->target = target;
         window = std::make_unique<RecordWindow>(desk, its);
+        window->setModal(true);
         show(*window);
     }
     /// Touches keys, given with blanks between them.
@@ -195,4 +196,21 @@ TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
     EXPECT_EQ(shop.messages.last(), "S日期有誤,請重新輸入");
     EXPECT_EQ(stored("datadate").date(), QDate(2026, 3, 16));
     window->press("abortbtn");
+}
+
+TEST_F(KeypadTest, AScanOverATillIsNoNumberInItsLine) {
+    TestCare care;
+    shop.settings.set(Setting::ui_no_continue_after_save, true);
+    shop.add("goods", {{"goodno", "7"}, {"listprice", 35}});
+    open(KeypadSpec::EntryLine);
+    window->setProperty("till", true);
+    window->press("editbtn");
+    touchField("listprice");
+    touch("清除 5");
+    QTest::qWait(220);
+    care.scannerPause = 200;
+    type(*window, "96385074\r");
+    EXPECT_EQ(entry().text(), "5");
+    window->press("savebtn");
+    EXPECT_EQ(shop.store.find("goods", "goodno", "7")["listprice"].number(), 5);
 }
