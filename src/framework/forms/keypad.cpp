@@ -117,6 +117,7 @@ void Keypad::write(const QString &text) {
     line()->setFocus();
     line()->selectAll();
     line()->insert(text);
+    line()->end(false); // what the line refused has left its text selected
 }
 
 void Keypad::append(const QString &text) {

@@ -170,9 +170,9 @@ TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
 
     window->press("editbtn");
     touchField("listprice");
-    touch("清除 中班 letter 9");
+    touch("清除 中班 5 letter 晚班 9");
     window->press("savebtn");
-    EXPECT_EQ(stored("listprice").number(), 9) << "what begins with a letter would be 0";
+    EXPECT_EQ(stored("listprice").number(), 59) << "what begins with a letter would be 0";
 
     window->press("editbtn");
     touchField("listprice");
