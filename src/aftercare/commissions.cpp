@@ -84,7 +84,7 @@ Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows;
     const auto add = [&](const Row &line) {
         Row &row = rows.emplace_back(line);
-        for (const auto &party : parties) // stored is that of one unit
+        for (const auto &party : parties) // a line stores the commission of one unit
             row.set(party.amount,
                     Decimal::ratio(lineAmount(desk.shop.settings, line), line[party.rate].number(), 100));
     };

@@ -51,6 +51,7 @@ bool mayMoveMonths(RecordWindow &window, Row &after) {
                                           .arg(before["brecpmoth"].text(), before["erecpmoth"].text()));
 }
 
+/// An end that stays as it was stored has all eight digits, however short the other one is typed.
 void checkBook(RecordWindow &window, const Row &before, Row &after, Rows &) {
     if (!before || (after["init3"] != before["init3"] && after["final3"] != before["final3"]))
         InvoiceBooks::checkTypedEnds(after["init3"].text(), after["final3"].text());

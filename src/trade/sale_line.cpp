@@ -16,6 +16,7 @@ SaleSums &SaleSums::operator+=(const SaleSums &other) {
     amount += other.amount;
     taxable += other.taxable;
     zeroRated += other.zeroRated;
+    levy += other.levy;
     return *this;
 }
 
@@ -24,6 +25,7 @@ SaleSums &SaleSums::operator-=(const SaleSums &other) {
     amount -= other.amount;
     taxable -= other.taxable;
     zeroRated -= other.zeroRated;
+    levy -= other.levy;
     return *this;
 }
 
@@ -58,12 +60,12 @@ QString SaleLine::taxClass(const SaleRules &rules) const {
 }
 
 SaleSums SaleLine::sums(const SaleRules &rules) const {
-    SaleSums sums{quantity(), amount(rules), 0, 0};
+    SaleSums sums{quantity(), amount(rules), 0, 0, 0};
     const QString own = taxClass(rules);
     if (own == taxClass::zeroRated) sums.zeroRated = sums.amount;
     if (own == taxClass::taxable) sums.taxable = sums.amount;
     if (goods.levyUntaxed && !hasOwnClass(rules))
-        sums.taxable -= Decimal::ratio(quantity(), goods.levy, 1, rules.amountDecimals);
+        sums.levy = Decimal::ratio(quantity(), goods.levy, 1, rules.amountDecimals);
     return sums;
 }
 
