@@ -2,7 +2,6 @@
 #include "framework/widgets/composing.h"
 #include "framework/widgets/edit_menu.h"
 #include "framework/widgets/screen_keyboard.h"
-#include "framework/widgets/typed_ahead.h"
 #include "framework/widgets/wait_notice.h"
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
@@ -18,8 +17,6 @@
 #include <QTextEdit>
 
 constexpr int finger = 20; ///< pixels between two touches of the same place
-
-static TypedAhead typedAhead; ///< on the one keyboard
 
 static bool takesText(const QWidget *widget) {
     return qobject_cast<const QLineEdit *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget) ||
@@ -52,7 +49,7 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             missWaitingScans(below);
             auto *window = static_cast<QWidget *>(object);
             if (isAtTill(below))
-                typedAhead.giveSoon(this, [this, opened = QPointer(window)](QWidget *front) {
+                m_typedAhead.giveSoon(this, [this, opened = QPointer(window)](QWidget *front) {
                     if (front == opened) missWaitingScans(front);
                 });
             const QWidget *first = below;
@@ -70,7 +67,7 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
         return false;
     case QEvent::KeyPress: {
         auto *key = static_cast<QKeyEvent *>(event);
-        typedAhead.afterEntry = endsCode(key);
+        m_typedAhead.afterEntry = endsCode(key);
         if (qobject_cast<QComboBox *>(object) && key->key() == Qt::Key_F4) {
             key->ignore(); // F4 is the window's undo key, so it must not open the list of choices
             return true;
@@ -85,7 +82,7 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
         return refusesInputMethod(object, static_cast<QInputMethodQueryEvent *>(event));
     case QEvent::InputMethod: noteComposing(object, *static_cast<QInputMethodEvent *>(event)); return false;
     case QEvent::Shortcut:
-        typedAhead.afterEntry = false;
+        m_typedAhead.afterEntry = false;
         commitComposing();
         return false;
     case QEvent::MouseButtonPress:
@@ -145,6 +142,7 @@ void WindowCare::timerEvent(QTimerEvent *) {
 FieldBefore::FieldBefore(QWidget *focus) : m_field(qobject_cast<QLineEdit *>(focus)) {
     if (!m_field) return;
     m_text = m_field->text();
+    m_modified = m_field->isModified();
     m_selected = m_field->selectionLength();
     m_start = m_selected ? m_field->selectionStart() : m_field->cursorPosition();
 }
@@ -152,6 +150,7 @@ FieldBefore::FieldBefore(QWidget *focus) : m_field(qobject_cast<QLineEdit *>(foc
 void FieldBefore::restore() const {
     if (!m_field) return;
     m_field->setText(m_text);
+    m_field->setModified(m_modified);
     m_field->setSelection(m_start, m_selected);
 }
 
@@ -243,12 +242,12 @@ bool WindowCare::holdsBack(QObject *object, QEvent *event) {
     } else if (endsCode(key)) {
         const QString code = std::exchange(m_quick, {});
         if (quick && code.size() >= shortestCode) {
-            typedAhead.dropLast(code.size());
+            m_typedAhead.dropLast(code.size());
             tellMissedScan(m_covered, code);
             return true;
         }
     }
-    typedAhead.keep(*key);
+    m_typedAhead.keep(*key);
     return true;
 }
 

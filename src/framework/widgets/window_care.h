@@ -1,4 +1,5 @@
 #pragma once
+#include "framework/widgets/typed_ahead.h"
 #include <QBasicTimer>
 #include <QEvent>
 #include <QLineEdit>
@@ -20,6 +21,7 @@ private:
     QPointer<QLineEdit> m_field;
     QString m_text;
     int m_start = 0, m_selected = 0;
+    bool m_modified = false;
 };
 
 /// Tells the window in front that a scanner has typed a code into one of its fields, before its Enter arrives
@@ -83,6 +85,7 @@ private:
     QString m_quick; ///< the last characters, as long as they came as fast as from a scanner
     FieldBefore m_before;
     quint64 m_lastCharacter = 0;
+    TypedAhead m_typedAhead;
     QWidget *m_covered = nullptr; ///< whose waiting keys are being looked at
     bool m_hadKeys = false;       ///< some have arrived
     struct {
