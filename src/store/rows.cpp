@@ -69,9 +69,17 @@ void removeFields(Rows &rows, const Names &names) {
 }
 
 void blankRepeats(Rows &rows, std::string_view key, const Names &fields) {
+    if (rows.empty()) return;
+    const auto placeOf = [&](std::string_view name) {
+        rows.front()[name]; // throws for a wrong one
+        return rows.front().find(name);
+    };
+    const int keyAt = placeOf(key);
+    std::vector<int> places;
+    for (const std::string &field : fields) places.push_back(placeOf(field));
     for (size_t at = rows.size(); at-- > 1;)
-        if (rows[at][key] == rows[at - 1][key])
-            for (const std::string &field : fields) rows[at].set(field, {});
+        if (rows[at].at(keyAt) == rows[at - 1].at(keyAt))
+            for (const int place : places) rows[at].set(place, {});
 }
 
 Decimal sumOf(const Rows &rows, std::string_view field) {
