@@ -36,7 +36,9 @@ Rows profitOfGoods(const Desk &desk, const Row &chosen, const Going &going) {
         desk.shop.store, slicesOf("opitem", "i", chosen), [&](const Row &row) { sums.add(row); }, going);
     Rows rows = sums.rows();
     addGoodsFields(desk.shop.store, rows, {"goodname", "kindno", "unit", "quantity", "cost", "scost"});
+    going(1);
     addProfit(desk.shop.settings, chosen, rows);
+    going(1);
     sortRows(rows, {"kindno", "goodno"});
     return rows;
 }
@@ -50,8 +52,11 @@ Rows profitOfLines(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows;
     const auto add = [&](const Row &row) { rows.push_back(row); };
     if (!lines.read(desk.shop.store, slicesOf("opitem", "i", chosen), add, going)) return {};
+    // Each of these steps may take a second, and the windows stay alive between them.
     addGoodsFields(desk.shop.store, rows, {"scost", "cost", "goodname"});
+    going(1);
     addProfit(desk.shop.settings, chosen, rows);
+    going(1);
     sortRows(rows, {"tradeno", "id"});
     return rows;
 }
