@@ -210,8 +210,8 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
     Store &store = shop.store;
     const QString name = typed.trimmed();
     const QDir data = QFileInfo(store.file()).dir(), backups = shop.folder.filePath("bak");
-    const bool kept = QString(name).replace(u'\\', u'/').startsWith("bak/", Qt::CaseInsensitive);
-    const QDir folder = kept ? realPath(backups, name.mid(4)) : realPath(data, name);
+    const bool isBackup = QString(name).replace(u'\\', u'/').startsWith("bak/", Qt::CaseInsensitive);
+    const QDir folder = isBackup ? realPath(backups, name.mid(4)) : realPath(data, name);
     const bool sample = name.toUpper() == "SMP\\";
     const bool present = name.toUpper() == "BAK\\" || folder == data || folder == backups;
     steps.say("C資料庫離線檢查中,請稍後!");

@@ -129,8 +129,11 @@ void LineEditor::pressEnter() {
 }
 
 bool LineEditor::eventFilter(QObject *watched, QEvent *event) {
-    if (event->type() == QEvent::FocusIn && watched != m_remark)
-        emit entered(watched == m_quantity ? "修改數量" : "修改單價");
+    QLineEdit *figure = watched == m_quantity ? m_quantity : watched == m_price ? m_price : nullptr;
+    if (figure && event->type() == QEvent::FocusIn)
+        emit entered(figure == m_quantity ? "修改數量" : "修改單價");
+    // A touched figure waits to be replaced: a 3 typed before "1.000" would sell 31.
+    if (figure && event->type() == QEvent::MouseButtonRelease && !figure->isModified()) figure->selectAll();
     return QFrame::eventFilter(watched, event);
 }
 

@@ -119,6 +119,13 @@ TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
         {"a gift", [&] { press(*window, Qt::Key_5, Qt::AltModifier); }, 0},
         {"line 1 leaves", [&] { press(*window, Qt::Key_F7), type(*window, "1\r"); }, 0},
         {"3 units of line 1", [&] { press(*window, Qt::Key_F8), type(*window, "1\r3\r\r\r"); }, 105},
+        {"3 units, the quantity touched first",
+         [&] {
+             press(*window, Qt::Key_F8), type(*window, "1\r");
+             QTest::mouseClick(QApplication::focusWidget(), Qt::LeftButton, {}, QPoint(3, 10));
+             type(*window, "3\r\r\r");
+         },
+         105},
         {"another price", [&] { press(*window, Qt::Key_F8), type(*window, "1\r\r30\r\r"); }, 60},
         {"a quantity that is refused",
          [&] {
