@@ -2,6 +2,7 @@
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "reports/sold_lines.h"
+#include "store/sorted_read.h"
 
 using enum ReportColumn::Show;
 
@@ -35,7 +36,7 @@ Rows profitOfGoods(const Desk &desk, const Row &chosen, const Going &going) {
     addGoodsFields(desk.shop.store, rows, {"goodname", "kindno", "unit", "quantity", "cost", "scost"});
     addFields(rows, {"totcost", "profit", "margin"});
     for (Row &row : rows) setProfit(desk.shop.settings, chosen, row);
-    sortRows(rows, {"kindno", "goodno"});
+    sortRows(rows, {"kindno", "goodno"}, going);
     return rows;
 }
 
@@ -52,7 +53,7 @@ Rows profitOfLines(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows;
     const auto add = [&](const Row &line) { setProfit(desk.shop.settings, chosen, rows.emplace_back(line)); };
     if (!lines.read(desk.shop.store, slicesOf("opitem", "i", chosen), add, going)) return {};
-    sortRows(rows, {"tradeno", "id"});
+    sortRows(rows, {"tradeno", "id"}, going);
     return rows;
 }
 
