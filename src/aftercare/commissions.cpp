@@ -84,7 +84,7 @@ Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows;
     const auto add = [&](const Row &line) {
         Row &row = rows.emplace_back(line);
-        for (const auto &party : parties) // stored is that of one unit
+        for (const auto &party : parties) // a line stores the commission of one unit
             row.set(party.amount,
                     Decimal::ratio(lineAmount(desk.shop.settings, line), line[party.rate].number(), 100));
     };
@@ -113,7 +113,7 @@ void addCommissions(WindowTable &windows) {
     windows.add("outpcomm", changeRates);
     addModuleMenu(windows, {.name = "commmodule",
                             .title = "佣金分攤精靈功能選擇視窗",
-                            .entries = {settingsEntry("佣金分攤參數設定", 14),
+                            .entries = {settingsEntry("佣金分攤參數設定", "佣金分攤"),
                                         {"客戶佣金明細報表", "pdctmcomm"},
                                         {"客戶佣金明細總表", "ptotctmm"},
                                         {"貨品佣金明細總表", "ptotgoodsm"}}});

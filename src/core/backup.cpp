@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "base/text_error.h"
 #include "core/attempt.h"
+#include "core/host.h"
 #include "core/shop.h"
 #include "store/data_folder.h"
 #include "store/presence.h"
@@ -40,6 +41,9 @@ void exchange(const QString &fresh, const QString &place) {
     if (QDir(old + "/jpg").exists()) QDir().rmdir(place + "/jpg");
     keepForeignFolders(old, place);
     for (const char *folder : copiedFolders) keepForeignFolders(old + '/' + folder, place + '/' + folder);
+    for (const QString &settings : QDir(old).entryList({"sysinit-*.ovl"}, QDir::Files))
+        if (!QFile::exists(place + '/' + settings))
+            QDir().rename(old + '/' + settings, place + '/' + settings);
     QDir(old).removeRecursively();
 }
 
@@ -87,7 +91,9 @@ void copyShop(Shop &shop, const QString &to, const Going &going) {
     }
     shop.messages.msgbox(progress(step));
     const QString settings = shop.folder.filePath("sysinit.ovl");
-    require(!QFile::exists(settings) || QFile::copy(settings, to + "/sysinit.ovl"), to + "/sysinit.ovl");
+    // Each till has its own settings, and the copy of the day is that of the till that made it last.
+    for (const QString &copy : {QString("sysinit.ovl"), "sysinit-" + host::name() + ".ovl"})
+        require(!QFile::exists(settings) || QFile::copy(settings, to + '/' + copy), to + '/' + copy);
 }
 }
 

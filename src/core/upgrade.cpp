@@ -3,6 +3,7 @@
 #include "base/text_error.h"
 #include "base/whole_file.h"
 #include "core/accounts.h"
+#include "core/attempt.h"
 #include "core/maintenance.h"
 #include "core/shop.h"
 #include "store/data_folder.h"
@@ -186,6 +187,14 @@ void rebuild(Store &store, const Source &source, const Steps &steps, const std::
 }
 }
 
+/// Saves the settings of the sample, whose tables are stored by now.
+static void saveWithSample(Shop &shop, const QString &copyOfBefore) try {
+    shop.settings.save();
+} catch (const std::runtime_error &problem) {
+    throw Refusal("W範例資料已載入,但參數設定無法寫入:\n" + inWords(problem) +
+                  "\n請清出磁碟空間後再載入一次。原來的資料與參數設定留在 " + copyOfBefore);
+}
+
 QString maintenance::backUpData(Shop &shop, const Going &going) {
     const QDir data = QFileInfo(shop.store.file()).dir(), backups = shop.folder.filePath("bak");
     removeUnfinishedCopies(backups.path());
@@ -201,8 +210,8 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
     Store &store = shop.store;
     const QString name = typed.trimmed();
     const QDir data = QFileInfo(store.file()).dir(), backups = shop.folder.filePath("bak");
-    const bool kept = QString(name).replace(u'\\', u'/').startsWith("bak/", Qt::CaseInsensitive);
-    const QDir folder = kept ? realPath(backups, name.mid(4)) : realPath(data, name);
+    const bool isBackup = QString(name).replace(u'\\', u'/').startsWith("bak/", Qt::CaseInsensitive);
+    const QDir folder = isBackup ? realPath(backups, name.mid(4)) : realPath(data, name);
     const bool sample = name.toUpper() == "SMP\\";
     const bool present = name.toUpper() == "BAK\\" || folder == data || folder == backups;
     steps.say("C資料庫離線檢查中,請稍後!");
@@ -250,7 +259,7 @@ std::optional<Repairs> maintenance::upgrade(Shop &shop, const QString &typed,
         repairs.file = writeRepairs(shop, filler.repairs);
     });
     unchanged.dismiss();
-    if (sample) shop.settings.save();
+    if (sample) saveWithSample(shop, shop.folder.relativeFilePath(copy.path()));
     return repairs;
 } catch (const Stopped &) {
     return {};

@@ -1,4 +1,5 @@
 #include "core/lookup.h"
+#include "framework/forms/criteria.h"
 #include "framework/kinds/query_dialog.h"
 #include "framework/kinds/record_window.h"
 #include "trade/ledger.h"
@@ -63,7 +64,8 @@ void addSearches(WindowTable &windows, const Searches &kind) {
          .table = kind.table,
          .key = kind.key,
          .fields = {lookup(kind.numberCaption, kind.key, kind.picker, kind.table).span(12), customer(),
-                    section(kind.periodCaption), fromDate("從:").today(), upToDate("至:").today()},
+                    section(kind.periodCaption), fromDate("從:").starting(criterion::firstOfToday),
+                    upToDate("至:").starting(criterion::lastOfToday)},
          .rows = find,
          .hits = {.name = kind.hits,
                   .title = kind.hitsTitle,

@@ -3,6 +3,7 @@
 #include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/change_log.h"
+#include "framework/forms/criteria.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/background.h"
@@ -87,8 +88,10 @@ Form *ExchangeWindow::addGroup(const char *caption, bool documents) {
         fields.push_back(field::check(kind.label, tickOf(kind).c_str()));
         if (kind.whole()) continue;
         const FormField first = field::fromDate("從", "", "", rangeOf(kind, "xbeginno").c_str()).span(4);
-        fields.push_back(documents || m_spec.headOffice ? first.today() : first);
-        fields.push_back(field::upToDate("至", "", "", rangeOf(kind, "xendno").c_str()).span(4).today());
+        fields.push_back(documents || m_spec.headOffice ? first.starting(criterion::firstOfToday) : first);
+        fields.push_back(field::upToDate("至", "", "", rangeOf(kind, "xendno").c_str())
+                             .span(4)
+                             .starting(criterion::lastOfToday));
     }
     add(headings());
     return add(new Form(desk, fields));

@@ -53,12 +53,12 @@ void addExchangeWindows(WindowTable &windows) {
     addModuleMenu(windows, {.name = "updmodule",
                             .title = "拋轉精靈功能選擇視窗",
                             .entries = {{"拋轉上傳處理", "updsysnv"}, {"拋轉下載處理", "downsysnv"}}});
-    addModuleMenu(windows,
-                  {.name = "upmodule",
-                   .title = "上傳精靈功能選擇視窗",
-                   .entries = {settingsEntry("上傳精靈參數設定", 10), {"上傳資料處理作業", "updsys"}}});
-    addModuleMenu(windows,
-                  {.name = "downmodule",
-                   .title = "下載精靈功能選擇視窗",
-                   .entries = {settingsEntry("下載精靈參數設定", 11), {"下載資料處理作業", "downsys"}}});
+    addModuleMenu(windows, {.name = "upmodule",
+                            .title = "上傳精靈功能選擇視窗",
+                            .entries = {settingsEntry("上傳精靈參數設定", "上傳精靈"),
+                                        {"上傳資料處理作業", "updsys"}}});
+    addModuleMenu(windows, {.name = "downmodule",
+                            .title = "下載精靈功能選擇視窗",
+                            .entries = {settingsEntry("下載精靈參數設定", "下載精靈"),
+                                        {"下載資料處理作業", "downsys"}}});
 }

@@ -124,11 +124,16 @@ QString mail(const Call &call) {
 /// write-protected, lest somebody take it for the file itself.
 QString openSpreadsheet(const Call &call) {
     const QString file = call.file(0);
-    if (call[1] != "1" && call[1] != "2") return excelopen(file), done();
+    if (call[1] != "1" && call[1] != "2") {
+        excelopen(file);
+        return done();
+    }
     QTemporaryDir folder(temporaryFolder(call.desk.shop).filePath("grid-XXXXXX"));
     const QString copy = folder.filePath(QFileInfo(file).fileName());
-    if (!folder.isValid() || !QFile::copy(file, copy) || !setGridLines(copy, call[1] == "1"))
-        return excelopen(file), text("完成,格線未變更", "Done; the grid lines are as they were");
+    if (!folder.isValid() || !QFile::copy(file, copy) || !setGridLines(copy, call[1] == "1")) {
+        excelopen(file);
+        return text("完成,格線未變更", "Done; the grid lines are as they were");
+    }
     QFile::setPermissions(copy, QFile::ReadOwner);
     excelopen(copy);
     folder.setAutoRemove(false);
@@ -212,7 +217,10 @@ const struct {
     {"getbotno3", "COUNTER PREFIX [1]", number<getbotno3>},
     {"FixTable", "[FILE COPY STEPS]", repair},
     {"setdb_code", "FILE BIG|GB|GB2",
-     [](const Call &call) { return setdb_code(call.file(0), call[1]), done(); }},
+     [](const Call &call) {
+         setdb_code(call.file(0), call[1]);
+         return done();
+     }},
     {"errHandler", "NO TEXT [CODE PRG LINE]", errHandler},
     {"Dec2Word", "NUMBER", [](const Call &call) { return hex(dec2word(int(numberUpTo(call[0], 0xFFFF)))); }},
     {"Word2Dec", "HEX", [](const Call &call) { return QString::number(word2dec(bytesOf(call[0]))); }},
@@ -226,9 +234,17 @@ const struct {
      [](const Call &call) { return faxStep(call, call.fax.MSFaxSetdoc(call.file(0))); }},
     {"MSFaxsend", "[NAME NUMBER FROM FAX]",
      [](const Call &call) { return faxStep(call, call.fax.MSFaxsend(call[0], call[1], call[2], call[3])); }},
-    {"MSFaxoff", "", [](const Call &call) { return call.fax.MSFaxoff(), done(); }},
+    {"MSFaxoff", "",
+     [](const Call &call) {
+         call.fax.MSFaxoff();
+         return done();
+     }},
     {"excelopen", "FILE [1|2]", openSpreadsheet},
-    {"wordopen", "FILE", [](const Call &call) { return wordopen(call.file(0)), done(); }},
+    {"wordopen", "FILE",
+     [](const Call &call) {
+         wordopen(call.file(0));
+         return done();
+     }},
     {"set92pzno", "LAYOUT", set92pzno},
     {"SendMailByGmail", "FROM TO SUBJECT BODY [FILES]", mail},
     {"genlnk", "NAME TARGET [ICON FOLDER]", genlnk},

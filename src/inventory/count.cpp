@@ -33,18 +33,14 @@ BookStock bookOf(RecordWindow &window) {
     return {window.shop(), window.state() == Editing::Changing ? window.record() : Row()};
 }
 
-/// A field that only the window's lines have. It is on while the counted quantity is the one that the window
-/// proposed: then it follows the book quantity.
-constexpr const char *proposed = "proposed";
-
 void markProposed(Rows &lines) {
-    addFields(lines, {proposed});
-    for (Row &line : lines) line.set(proposed, true);
+    addFields(lines, {proposedCount});
+    for (Row &line : lines) line.set(proposedCount, true);
 }
 
 void forgetProposed(const Row &blank, Rows &lines) {
     for (Row &line : lines) {
-        if (!line.has(proposed)) continue;
+        if (!line.has(proposedCount)) continue;
         Row plain = line.has("id") ? joined({{"id", line["id"]}}, blank) : blank;
         plain.take(line);
         line = std::move(plain);
@@ -73,14 +69,14 @@ void fillLine(RecordWindow &window, Row &line, const std::string &column) {
     if (column == "goodno") takeGoods(window.shop(), line);
     // Without a warehouse the book quantity is 0, and all that was counted would be added to the stock.
     if (column == "goodno" && line["stno"].isBlank()) line.set("stno", window.form().value("stno"));
-    if (!line.has(proposed)) { // never filled before, stored or imported
+    if (!line.has(proposedCount)) { // never filled before, stored or imported
         const bool isNew = line["pkno"].isBlank() && line["factqty"].isBlank();
-        line = joined(line, {{proposed, isNew}});
+        line = joined(line, {{proposedCount, isNew}});
     }
-    if (column == "factqty") line.set(proposed, false);
+    if (column == "factqty") line.set(proposedCount, false);
     if (column == "goodno" || column == "stno") {
         line.set("baseqty", bookOf(window).quantity(line["stno"].text(), line["goodno"].text()));
-        if (line[proposed].on()) line.set("factqty", line["baseqty"]);
+        if (line[proposedCount].on()) line.set("factqty", line["baseqty"]);
     }
     compareCount(line);
     if (column == "goodno" || (column == "factqty" && line["cost"].isBlank()))
@@ -89,6 +85,15 @@ void fillLine(RecordWindow &window, Row &line, const std::string &column) {
     Row header = window.draft();
     numberNewLines(header, {&line, 1});
     window.setDraft(header);
+}
+
+/// A copy was not counted yet.
+void startCopy(RecordWindow &window, Row &line) {
+    if (!hasGoods(line)) return;
+    Rows copy{line};
+    markProposed(copy);
+    line = copy.front();
+    fillLine(window, line, "stno");
 }
 
 void fillFromWarehouse(RecordWindow &window) {
@@ -188,12 +193,22 @@ void startCount(RecordWindow &window, Row &header) {
 }
 
 /// Two counts that are open at once find the same difference, and the stock would move twice.
-bool mayMoveAgain(RecordWindow &window, Row &) {
+bool mayMoveAgain(RecordWindow &window) {
     const QStringList codes = bookOf(window).countedSince(window.property("countedBefore").value<Stocks>(),
                                                           window.lines()->lines());
     return codes.isEmpty() ||
            window.shop().messages.ask(
                "N另一張盤點單在此期間已調整下列貨品的庫存,存檔會再調整一次,是否繼續?\n" + named(codes));
+}
+
+bool maySave(RecordWindow &window, Row &) {
+    Rows lines = window.lines()->lines();
+    const QStringList codes = addUpCounts(lines);
+    if (!codes.empty() && !window.shop().messages.ask(
+                              "Y下列貨品在同一庫別盤點了多次,是否將實際盤點相加為一行?\n" + named(codes)))
+        return false;
+    if (lines.size() != window.lines()->lines().size()) window.lines()->setLines(std::move(lines));
+    return mayMoveAgain(window);
 }
 
 bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }
@@ -232,8 +247,9 @@ void addCountWindow(WindowTable &windows) {
             .opened = lockStaff,
             .fresh = startCount,
             .editing = noteBeginning,
+            .lineAdded = startCopy,
             .lineFilled = fillLine,
-            .beforeSave = mayMoveAgain,
+            .beforeSave = maySave,
             .inSave =
                 [](RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
                     forgetProposed(window.shop().store.blank("sgitem"), lines);

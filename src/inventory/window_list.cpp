@@ -25,7 +25,7 @@ void addInventoryWindows(WindowTable &windows) {
     addStockUpkeep(windows);
     addModuleMenu(windows, {.name = "inpmodule",
                             .title = "進貨精靈功能選擇視窗",
-                            .entries = {settingsEntry("進貨參數設定", 4),
+                            .entries = {settingsEntry("進貨參數設定", "進貨精靈"),
                                         {"進貨處理系統", "input"},
                                         {"期間進貨明細", "pdayia"},
                                         {"廠 商 對 帳 單", "psupde3"},
@@ -36,7 +36,7 @@ void addInventoryWindows(WindowTable &windows) {
                                         {"貨品進出狀況明細", "pgio"}}});
     addModuleMenu(windows, {.name = "chkstmodule",
                             .title = "盤點精靈功能選擇視窗",
-                            .entries = {settingsEntry("盤點參數設定", 5),
+                            .entries = {settingsEntry("盤點參數設定", "盤點精靈"),
                                         {"盤點處理系統", "chkstock"},
                                         {"重新計算庫存", "chkqty"}}});
 }

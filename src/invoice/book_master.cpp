@@ -37,6 +37,21 @@ void beginWithMonths(RecordWindow &window) {
     if (!numberIsTyped(window.shop().settings, Document::InvoiceBook)) window.form().focusOn("brecpmoth");
 }
 
+/// The invoices that a book has issued stay in the months of their sales.
+bool mayMoveMonths(RecordWindow &window, Row &after) {
+    const Row &before = window.record();
+    if (window.state() != Editing::Changing ||
+        (after["brecpmoth"] == before["brecpmoth"] && after["erecpmoth"] == before["erecpmoth"]))
+        return true;
+    const UsedNumbers used(window.shop().store, InvoicePeriod::ofBook(before));
+    if (!used.lowest(NumberRange::ofBook(before, "2")) && !used.lowest(NumberRange::ofBook(before, "3")))
+        return true;
+    return window.shop().messages.ask(QString("N這一本在%1~%2已開過發票,改了月份,那些發票就不屬於任何一本。\n"
+                                              "新的一期請另外購買設定。是否仍要更改月份")
+                                          .arg(before["brecpmoth"].text(), before["erecpmoth"].text()));
+}
+
+/// An end that stays as it was stored has all eight digits, however short the other one is typed.
 void checkBook(RecordWindow &window, const Row &before, Row &after, Rows &) {
     if (!before || (after["init3"] != before["init3"] && after["final3"] != before["final3"]))
         InvoiceBooks::checkTypedEnds(after["init3"].text(), after["final3"].text());
@@ -152,6 +167,7 @@ void addBookMaster(WindowTable &windows) {
                                      [](RecordWindow &window, const std::string &column) {
                                          if (column == "brecpmoth") proposeLastMonth(window.form());
                                      },
+                                 .beforeSave = mayMoveMonths,
                                  .inSave = checkBook,
                              });
     addBookPickers(windows);

@@ -101,9 +101,11 @@ struct Day {
 };
 
 using Month = std::array<Day, 31>;
+using Books = std::map<QString, Month>;
+using Sold = std::map<std::pair<QString, QString>, Books>; ///< by track and till
 
 /// Whether numbers that nobody used lie between what the books issued on one day.
-bool leavesGaps(const std::map<QString, Month> &books) {
+bool leavesGaps(const Books &books) {
     for (size_t at = 0; at < Month().size(); ++at) {
         std::map<QString, QString> ranges; // the last number of each by its first
         for (const auto &[book, month] : books)
@@ -118,7 +120,7 @@ bool leavesGaps(const std::map<QString, Month> &books) {
 }
 
 /// A page shows one range of numbers for each day, so books with such gaps have pages of their own.
-std::vector<Month> pagesOf(const std::map<QString, Month> &books) {
+std::vector<Month> pagesOf(const Books &books) {
     std::vector<Month> pages;
     const bool apart = leavesGaps(books);
     for (const auto &[book, month] : books) {
@@ -131,48 +133,58 @@ std::vector<Month> pagesOf(const std::map<QString, Month> &books) {
     return pages;
 }
 
-Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
-    const Shop &shop = desk.shop;
-    const int year = int(chosen["cyear"].integer());
-    const QDate first(year + yearsBeforeRepublic, int(chosen["cmonthno"].integer()), 1);
-    if (year <= 0 || !first.isValid()) throw Refusal("S 輸入查詢月份不正確,請檢查");
-    firstCompany(shop.store);
-
+Sold soldIn(const Shop &shop, QDate month, const Going &going) {
     const Rows books = shop.store.read("SELECT * FROM recpseq WHERE ? IN (brecpmoth, erecpmoth)",
-                                       {InvoicePeriod::month(first)});
+                                       {InvoicePeriod::month(month)});
     const auto bookOf = [&](const Row &sale) {
         const auto book =
             std::ranges::find_if(books, [&](const Row &each) { return isFromBook(sale, each); });
         return book == books.end() ? QString() : (*book)["tradeno"].text();
     };
     const int decimals = shop.settings.number(Setting::sys_amount_decimals);
-    std::map<std::pair<QString, QString>, std::map<QString, Month>> sold; // by track and till, then by book
-    std::map<QString, std::array<QStringList, 31>> voided;                // by till, of every track
+    Sold sold;
     for (const Row &sale :
-         salesWithInvoice(shop.store, first, first.addMonths(1).addDays(-1), InvoiceState::Any, going))
+         salesWithInvoice(shop.store, month, month.addMonths(1).addDays(-1), InvoiceState::Any, going))
         if (isTwoPart(sale))
             sold[{sale["recpno"].text().left(2), sale["machno"].text()}][bookOf(sale)]
                 [size_t(sale["tradedate"].date().day() - 1)]
                     .add(sale, decimals);
+    return sold;
+}
+
+/// The numbers that were voided at a till on one day, of every track.
+QStringList voidedAt(const QString &till, size_t day, const Sold &sold) {
+    QStringList voided;
+    for (const auto &[series, books] : sold)
+        if (series.second == till)
+            for (const auto &[book, month] : books) voided += month[day].voided;
+    return voided;
+}
+
+Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
+    const int year = int(chosen["cyear"].integer());
+    const QDate first(year + yearsBeforeRepublic, int(chosen["cmonthno"].integer()), 1);
+    if (year <= 0 || !first.isValid()) throw Refusal("S 輸入查詢月份不正確,請檢查");
+    firstCompany(desk.shop.store);
+    const Sold sold = soldIn(desk.shop, first, going);
     if (sold.empty() && going(1)) throw Refusal("S 查無資料");
-    for (const auto &[page, months] : sold)
-        for (const auto &[book, month] : months)
-            for (size_t at = 0; at < month.size(); ++at) voided[page.second][at] += month[at].voided;
 
     Rows rows;
-    for (const auto &[page, months] : sold)
-        for (int bookPage = 0; const Month &days : pagesOf(months)) {
-            Rows lines = emptyPage(page.first, page.second);
-            for (Row &line : lines) line.set("bookpage", bookPage);
-            ++bookPage;
+    for (const auto &[series, books] : sold)
+        for (int bookPage = 0; const Month &days : pagesOf(books)) {
+            const auto &[track, till] = series;
+            Rows lines = emptyPage(track, till);
             for (size_t at = 0; at < days.size(); ++at) {
+                lines[at].set("bookpage", bookPage);
                 days[at].writeInto(lines[at]);
                 if (days[at].voided.isEmpty()) continue;
-                lines[at].set("badrec", voided[page.second][at].join(u','));
+                const QStringList voided = voidedAt(till, at, sold);
+                lines[at].set("badrec", voided.join(u','));
                 // With blanks, so that the text can wrap between the numbers.
-                lines[at].set("badlist", voided[page.second][at].join(", "));
+                lines[at].set("badlist", voided.join(", "));
             }
             rows.insert(rows.end(), lines.begin(), lines.end());
+            ++bookPage;
         }
     return rows;
 }

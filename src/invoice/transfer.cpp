@@ -176,7 +176,7 @@ void addTransferWindows(WindowTable &windows) {
                   {
                       .name = "erecpmodule",
                       .title = "電子發票傳輸功能選擇視窗",
-                      .entries = {settingsEntry("電子發票傳輸參數", 22),
+                      .entries = {settingsEntry("電子發票傳輸參數", "電子發票"),
                                   MenuEntry{"電子發票傳輸作業", "erecpup1"}.when(reportsItself),
                                   MenuEntry{"電子發票傳輸作業", "erecpup"}.when(std::not_fn(reportsItself)),
                                   MenuEntry{"空白發票匯出", "pblankrecp"}.needs(reportsItself,

@@ -115,7 +115,7 @@ void addSerialRegister(WindowTable &windows) {
         });
     addModuleMenu(windows, {.name = "pdsnmodule",
                             .title = "序號精靈功能選擇視窗",
-                            .entries = {settingsEntry("序號精靈參數設定", 15),
+                            .entries = {settingsEntry("序號精靈參數設定", "序號精靈"),
                                         {"序號資料建立系統", "pdsn"},
                                         {"貨品序號明細報表", "pdaysn"},
                                         {"貨品序號庫存報表", "pdsnqty"}}});

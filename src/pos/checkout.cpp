@@ -16,7 +16,6 @@
 #include "trade/save.h"
 #include <QDir>
 #include <QScopeGuard>
-#include <QTimer>
 
 namespace {
 const QString screen = QStringLiteral("前台收銀管理系統"); ///< in the change log
@@ -99,9 +98,8 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     display.due(sale.total());
 
     PaymentWindow payment(desk, sale, display, charge, prints);
-    // Not at once: other events may be looked at before the window shows.
-    if (choices.quickCash) QTimer::singleShot(1, &payment, &PaymentWindow::payCash);
-    const bool paid = payment.exec() == QDialog::Accepted;
+    if (choices.quickCash) payment.payCash(); // the window shows only when cash doesn't settle the sale
+    const bool paid = payment.result() == QDialog::Accepted || payment.exec() == QDialog::Accepted;
     log("付款結束");
     log("付款開錢櫃");
     if (!paid) {

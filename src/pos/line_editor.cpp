@@ -2,10 +2,12 @@
 #include "core/attempt.h"
 #include "core/format.h"
 #include "framework/forms/dialog.h"
+#include "framework/forms/text_rules.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/window_care.h"
 #include "pos/sale_scripts.h"
+#include "schema/schema.h"
 #include "trade/line_changes.h"
 #include <QGridLayout>
 #include <QLabel>
@@ -35,8 +37,8 @@ LineEditor::LineEditor(const Desk &desk, Sale &sale, int line, bool calculates)
     m_quantity = addField("Stextbox4", m_line.quantity().text(rules.quantityDecimals));
     m_price = addField("Stextbox1", m_line.price().text(rules.priceDecimals));
     m_remark = addField("Stextbox7", m_line.remark());
-    m_remark->setMaxLength(40);
     m_remark->setInputMethodHints({}); // it may be Chinese
+    limitText(*m_remark, desk.shop.messages, schema::tableNamed("opitem").field("rem")->width, false);
     grid->addWidget(label("數量", "caption"), 1, 0);
     grid->addWidget(m_quantity, 1, 1);
     grid->addWidget(label("單價", "caption"), 1, 2);
@@ -127,8 +129,11 @@ void LineEditor::pressEnter() {
 }
 
 bool LineEditor::eventFilter(QObject *watched, QEvent *event) {
-    if (event->type() == QEvent::FocusIn && watched != m_remark)
-        emit entered(watched == m_quantity ? "修改數量" : "修改單價");
+    QLineEdit *figure = watched == m_quantity ? m_quantity : watched == m_price ? m_price : nullptr;
+    if (figure && event->type() == QEvent::FocusIn)
+        emit entered(figure == m_quantity ? "修改數量" : "修改單價");
+    // A touched figure waits to be replaced: a 3 typed before "1.000" would sell 31.
+    if (figure && event->type() == QEvent::MouseButtonRelease && !figure->isModified()) figure->selectAll();
     return QFrame::eventFilter(watched, event);
 }
 

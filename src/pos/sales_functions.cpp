@@ -271,10 +271,14 @@ void SalesWindow::invoiceBooks() {
 
 /// Returns and voids need an empty screen and a manager.
 bool SalesWindow::managerAgrees() {
-    if (m_sale.lineCount() > 0) return say("S 有消費明細,故不可做作廢"), false;
+    if (m_sale.lineCount() > 0) {
+        say("S 有消費明細,故不可做作廢");
+        return false;
+    }
     const auto person = verifyStaff(m_desk);
-    if (person && person->manager) return true;
-    return say("S 非管理者權限,無法進入後檯"), false;
+    const bool agrees = person && person->manager;
+    if (!agrees) say("S 非管理者權限,無法進入後檯");
+    return agrees;
 }
 
 void SalesWindow::voidInvoice() {

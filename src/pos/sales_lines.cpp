@@ -1,5 +1,7 @@
 #include "pos/sales_lines.h"
+#include "base/big5.h"
 #include "core/format.h"
+#include "schema/schema.h"
 
 SalesLines::SalesLines(const Settings &settings, Sale &sale, QObject *parent)
     : QAbstractTableModel(parent)
@@ -63,6 +65,7 @@ Qt::ItemFlags SalesLines::flags(const QModelIndex &index) const {
 }
 
 bool SalesLines::setData(const QModelIndex &index, const QVariant &value, int) {
-    m_sale.edit(index.row(), [&](SaleLine &line) { line.set("okind", value.toString()); });
+    const int bytes = schema::tableNamed("opitem").field("okind")->width;
+    m_sale.edit(index.row(), [&](SaleLine &line) { line.set("okind", big5::fit(value.toString(), bytes)); });
     return true;
 }

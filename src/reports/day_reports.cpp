@@ -2,6 +2,7 @@
 #include "framework/printing/report_window.h"
 #include "reports/day_summary.h"
 #include "trade/new_sale.h"
+#include "trade/stock.h"
 
 using namespace field;
 using enum ReportColumn::Show;
@@ -69,7 +70,7 @@ Rows goodsOfDay(const Desk &desk, const Row &chosen) {
         where.values);
     if (rows.empty()) throw Refusal("S 查無資料");
     for (Row &row : rows) {
-        if (row["pqty"].isBlank()) row.set("pqty", Decimal(1));
+        row.set("pqty", stockUnitsIn(row["pqty"]));
         row.set("stockqty", row["sendqty1"].number() * row["pqty"].number());
     }
     return rows;

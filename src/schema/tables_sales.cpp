@@ -135,7 +135,7 @@ static std::vector<Table> writtenTables() { return {
     C("wunit", 4), N("wsaleprice", 14, 4), N("subqty", 13, 3), N("wqtyscale", 10, 4), N("sqtyscale", 10, 4),
     C("gcaccno", 10), I("btype"), N("btradeqty", 13, 3), C("rem2", 100), I("prtmark"),
     C("goodname2", 100),         // name for the e-invoice
-    I("bpkno"),                  // one number for an item and its choices
+    I("bpkno"),                  // one number for an item and its choices; on a return: pkno of the sold line
     I("sizemark"), I("omark"), I("pgmark"),
     C("sizerem", 100),           // names of sizes, seasonings and set-meal choices
     C("orem", 100), C("pgrem", 100), N("saddpri", 14, 4),
@@ -154,7 +154,7 @@ static std::vector<Table> writtenTables() { return {
     N("disprice", 14, 4),        // share of the discount on the whole sale, positive
     I("colormk"),
     C("sno", 40),                // serial number of the unit sold
-    N("rate1", 10, 4),           // commissions: rates in percent, then amounts
+    N("rate1", 10, 4),           // commissions: rates in percent, then amounts for one unit
     N("rate2", 10, 4), N("rate3", 10, 4), N("rate4", 10, 4), N("rate5", 10, 4), N("comm1", 14, 4),
     N("comm2", 14, 4), N("comm3", 14, 4), N("comm4", 14, 4), N("comm5", 14, 4),
     N("tax2price", 14, 4),       // unit price for the e-invoice

@@ -387,31 +387,31 @@ void checkEInvoices(const Desk &desk, Settings &settings) {
 
 void addAdvancedSettings(WindowTable &windows) {
     const std::vector<SettingsPage> pages{
-        mail(), // 1
+        mail(),
         callerId(),
         textMessages(),
         purchases(),
-        stocktaking(), // 5
+        stocktaking(),
         countImport(),
         {"客戶匯入", customers, {used("[01]客戶匯入精靈", S::ctm_import_enabled)}},
         {"客顯精靈", devices, {used("[01]客顯精靈", S::disp_allowed)}},
         reports(),
-        upload(), // 10
+        upload(),
         download(),
         scale(),
         {"貨品匯入", goods, {used("[01]貨品匯入精靈", S::goods_import_enabled)}},
         commissions(),
-        serialNumbers(), // 15
+        serialNumbers(),
         points(),
         prepayments(),
         variableBarcodes(),
         carryForward(),
-        secondScreen(), // 20
+        secondScreen(),
         {"權限精靈", selling, {started("[01]權限精靈", S::rights_enabled)}},
         eInvoices(),
         folderTransfer(),
         unitConversion(),
-        memberHistory(), // 25
+        memberHistory(),
         secondItem(),
         overnight(),
     };

@@ -160,14 +160,9 @@ int mainLineOf(const Sale &sale, int at) {
 
 /// A gift stays free, and a price that was discounted or typed changes only by the difference.
 void setSurcharge(SaleLine &line, Decimal surcharge) {
-    const Decimal base = line["saleprice2"].number(), before = line["oaddpri"].number();
-    const bool usual = line.price() == base || line.price() == base + before + line["paddpri"].number();
+    const Decimal difference = surcharge - line["oaddpri"].number();
     line.set("oaddpri", surcharge);
-    if (line.isGift()) return;
-    if (usual)
-        setBasePrice(line, base);
-    else
-        line.setPrice(line.price() + surcharge - before);
+    if (!line.isGift()) line.setPrice(line.price() + difference);
 }
 
 void changeTastes(Sale &sale, const Row &taste, const Rows &tastes) {

@@ -39,6 +39,7 @@ std::vector<Table> additions() {
     const Fields line{
     M("smemo"), M("omemo"), M("pmemo"), // keys of the chosen size, flavours or tastes, and set items
     I("addonmk"),                       // 1: brought in by a promotion, so that nothing joins it
+    I("codemk"),                        // 1: its price came in its barcode
     I("notdis"), quantity("tradeqty2"), money("listprice"), C("mkdname", 60), I("datakind"), C("discname", 20),
     money("amount"), money("oprice"), money("oamount"), quantity("pointqty"), quantity("tunitqty"), I("peopleqty"),
     C("pklist1", 250), C("pklist2", 250), C("pklist3", 250), quantity("rentqty"), C("unitp", 10)};

@@ -42,11 +42,15 @@ struct Entry {
         if (rules.cost) line.set("cost", goods[rules.cost]);
         if (rules.levy) line.set("stax", goods["stax"]);
         if (rules.grouped) line.set("bpkno", takeGroup(sale));
+        line.set("codemk", hasOwnPrice());
         for (int rate = 1; rules.commission && rate <= 5; ++rate)
             line.set("rate" + std::to_string(rate), goods["gdrate" + std::to_string(rate)]);
         if (rules.complete) rules.complete(line, goods);
         return line;
     }
+
+    /// A price that came in a barcode holds for that unit only.
+    bool hasOwnPrice() const { return found.price && !found.price->isZero(); }
 
     /// False when the cashier gave up.
     bool takeWeight() {
@@ -61,9 +65,13 @@ struct Entry {
 
     /// A line that has earned its add-on takes no more: what joined it would never count for the next one.
     int lineToJoin() const {
+        const auto sharesPrice = [&](const SaleLine &line) {
+            // Promotions and tiers move the price of a line that has none of its own.
+            return line["saleprice2"].number() == priced.price || !(hasOwnPrice() || line["codemk"].on());
+        };
         const auto takesMore = [&](const SaleLine &line) {
             return line.code() == code && !line.isAttached() && !line.isGift() && !line["addonmk"].on() &&
-                   !isUsed(line) && (!found.price || line["saleprice2"].number() == priced.price);
+                   !isUsed(line) && sharesPrice(line);
         };
         const auto same = std::ranges::find_if(sale.lines(), takesMore);
         return rules.joins && same != sale.lines().end() ? int(same - sale.lines().begin()) : -1;

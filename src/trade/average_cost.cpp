@@ -3,6 +3,7 @@
 #include "trade/stock.h"
 #include "trade/tax.h"
 #include <algorithm>
+#include <set>
 
 namespace {
 /// What a line of a purchase brings. Below 0 it goes back to the supplier.
@@ -61,6 +62,29 @@ struct Average {
     }
 };
 
+/// The goods of which counts have found some missing since a day. No index leads to the count lines of one of
+/// them, so the first question reads them for all.
+class LostGoods {
+public:
+    LostGoods(Store &store, QDate since) : m_store(store), m_since(since) {}
+
+    bool contains(const QString &goods) {
+        if (!m_codes) {
+            m_codes.emplace();
+            for (const Row &line : m_store.read("SELECT DISTINCT l.goodno FROM sgoods h CROSS JOIN sgitem l "
+                                                "USING (tradeno) WHERE h.datadate >= ? AND l.tradeqty < 0",
+                                                {m_since}))
+                m_codes->insert(line["goodno"].text());
+        }
+        return m_codes->contains(goods);
+    }
+
+private:
+    Store &m_store;
+    const QDate m_since;
+    std::optional<std::set<QString>> m_codes;
+};
+
 /// What is on file about some goods besides the purchase that changes.
 class History {
 public:
@@ -81,7 +105,7 @@ public:
 
     /// Whether some of what the purchase brought has left, or was owed when it came. Then taking it back
     /// doesn't lead to the cost of before. `now` is the average with the purchase, `all` what that brought.
-    bool hasLeft(const Average &now, const Deliveries &all) const {
+    bool hasLeft(const Average &now, const Deliveries &all, LostGoods &lost) const {
         Delivery own;
         for (const auto &[quantity, value] : all) own = {own.quantity + quantity, own.value + value};
         Decimal brought = own.quantity;
@@ -101,9 +125,7 @@ public:
         if (std::ranges::any_of(
                 m_shop.store.read("SELECT DISTINCT l.cost " + sold + "= ?2", {m_goods, m_day}), cameLater))
             return true;
-        return bool(m_shop.store.readOne("SELECT l.id FROM sgoods h CROSS JOIN sgitem l USING (tradeno) "
-                                         "WHERE h.datadate >= ? AND l.goodno = ? AND l.tradeqty < 0 LIMIT 1",
-                                         {m_day, m_goods}));
+        return lost.contains(m_goods);
     }
 
     /// What the goods cost when they were last sold before the purchase, if a sale tells it.
@@ -144,7 +166,7 @@ private:
 };
 
 void moveCost(Shop &shop, const QString &code, const Row &stored, const Deliveries &before,
-              const Deliveries &after) {
+              const Deliveries &after, LostGoods &lost) {
     const Row goods = shop.store.readOne("SELECT quantity, cost FROM goods WHERE goodno = ?", {code});
     if (!goods || std::ranges::is_permutation(before, after)) return;
     const Average old{goods["quantity"].number(), goods["cost"].number(),
@@ -155,7 +177,7 @@ void moveCost(Shop &shop, const QString &code, const Row &stored, const Deliveri
     if (average.stock <= 0) return;
     if (!before.empty() || sendsBack(after)) {
         const History history(shop, code, stored);
-        if (sendsBack(before) || sendsBack(after) || history.hasLeft(old, before))
+        if (sendsBack(before) || sendsBack(after) || history.hasLeft(old, before, lost))
             average.cost = history.limited(average, old.cost, old.cost, after);
         else if (const auto earlier = history.costBefore())
             // Purchases that were deleted or goods that were owed may have left an average that misleads.
@@ -176,5 +198,7 @@ void moveAverageCosts(Shop &shop, const Row &stored, const Rows &storedLines, co
         const auto found = deliveries.find(code);
         return found == deliveries.end() ? Deliveries() : found->second;
     };
-    for (const auto &[code, _] : all) moveCost(shop, code, stored, find(before, code), find(after, code));
+    LostGoods lost(shop.store, stored ? stored["tradedate"].date() : QDate());
+    for (const auto &[code, _] : all)
+        moveCost(shop, code, stored, find(before, code), find(after, code), lost);
 }

@@ -37,11 +37,16 @@ bool refundsPoints(const Settings &settings, const Row &sale) {
 
 void postBalances(Shop &shop, const Row &sale, int sign) {
     const QString customer = sale["ctmno"].text();
-    if (sale["pointmk"].on() || shop.settings.on(Setting::pts_enabled))
-        addToBalance(shop.store, Balance::Points, customer,
-                     (sale["addpoint"].number() - sale["usepoint"].number()) * sign);
-    if (tookPrepaidMoney(shop.settings, sale))
-        addToBalance(shop.store, Balance::Prepaid, customer, -sale["othpay2"].number() * sign);
+    const bool points = sale["pointmk"].on() || shop.settings.on(Setting::pts_enabled),
+               prepaid = tookPrepaidMoney(shop.settings, sale);
+    const Decimal pointsBack = -sale["usepoint"].number() * sign,
+                  moneyBack = -sale["othpay2"].number() * sign;
+    if (((points && pointsBack > 0) || (prepaid && moneyBack > 0)) && !isWalkIn(shop.settings, customer) &&
+        !shop.store.find("ctm", "ctmno", customer))
+        throw Refusal("S 客戶 " + customer + " 已不在檔內,無法退回預收款或點數,請先新增此客戶");
+    if (points)
+        addToBalance(shop.store, Balance::Points, customer, sale["addpoint"].number() * sign + pointsBack);
+    if (prepaid) addToBalance(shop.store, Balance::Prepaid, customer, moneyBack);
 }
 
 Decimal payableWithPoints(const Settings &settings, const Row &sale) {

@@ -15,7 +15,8 @@ bool refundsPrepaidMoney(const Settings &settings, const Row &sale);
 bool refundsPoints(const Settings &settings, const Row &sale);
 
 /// Books the points and the prepaid money of a stored sale or return to its customer: +1 when it is saved, -1
-/// when it is voided. A sale without the notes of markBalances goes by today's settings. Only inside write().
+/// when it is voided. A sale without the notes of markBalances goes by today's settings. Refuses what would
+/// go back to a customer who was deleted since, and be lost. Only inside write().
 void postBalances(Shop &shop, const Row &sale, int sign);
 
 /// What the customer may still pay with points, beside the other tenders that bring no money.

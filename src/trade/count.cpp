@@ -106,6 +106,36 @@ Decimal countCost(const Shop &shop, const QString &goods) {
     return costs ? costs[shop.settings.on(Setting::stock_count_cost_rule) ? "cost" : "scost"].number() : 0;
 }
 
+QStringList addUpCounts(Rows &lines) {
+    const auto isProposed = [](const Row &line) {
+        return line.has(proposedCount) && line[proposedCount].on();
+    };
+    std::map<std::pair<QString, QString>, size_t> places;
+    Rows left;
+    QStringList goods;
+    std::erase_if(lines, [](const Row &line) { return line["goodno"].isBlank(); });
+    for (const Row &line : lines) {
+        const auto [found, isFirst] =
+            places.emplace(std::pair(line["stno"].text(), line["goodno"].text()), left.size());
+        if (isFirst || (line.has("id") && left[found->second].has("id"))) {
+            left.push_back(line);
+            continue;
+        }
+        Row &first = left[found->second];
+        if (isProposed(line)) continue;
+        if (isProposed(first)) {
+            first = line;
+            continue;
+        }
+        first.set("factqty", first["factqty"].number() + line["factqty"].number());
+        compareCount(first);
+        goods << line["goodno"].text();
+    }
+    lines = std::move(left);
+    goods.removeDuplicates();
+    return goods;
+}
+
 void numberNewLines(Row &header, std::span<Row> lines) {
     qint64 last = header["imaxno"].integer();
     for (Row &line : lines)

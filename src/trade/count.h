@@ -32,6 +32,15 @@ void compareCount(Row &line);
 /// What goods are valued at in a typed line; 0 for unknown ones.
 Decimal countCost(const Shop &shop, const QString &goods);
 
+/// A field that lines have only while they are typed. It is on while the counted quantity is the one that was
+/// proposed: then it follows the book quantity.
+inline constexpr char proposedCount[] = "proposed";
+
+/// Drops lines without goods, and leaves one line for the same goods of a warehouse, with the sum of what was
+/// counted: each line has the whole book quantity, and the stock would move by it more than once. Lines that
+/// were stored side by side stay. Gives the goods that were counted several times.
+QStringList addUpCounts(Rows &lines);
+
 /// Lines without a number get the next ones of the header.
 void numberNewLines(Row &header, std::span<Row> lines);
 /// Numbers all lines 1, 2, 3 ...

@@ -190,5 +190,6 @@ void mergeCounts(Rows &lines, const Rows &counts) {
         }
         for (const char *field : {"baseqty", "factqty", "tradeqty", "cost"})
             lines[*found].set(field, count[field]);
+        if (lines[*found].has(proposedCount)) lines[*found].set(proposedCount, false);
     }
 }

@@ -182,6 +182,7 @@ void discountSecondItems(Shop &shop, Sale &sale) {
             // By the list price, but never more than what the unit is sold for.
             const Decimal off = std::min(
                 Decimal::ratio(goods["listprice"].number(), goods["promdis"].number(), 100, 4), line.price());
+            if (off.isZero()) continue;
             SaleLine discount = specialLine(shop, sale, code, -off, "第二件折扣");
             discount.setQuantity(pairs);
             discount.set("okind", kind::discount);

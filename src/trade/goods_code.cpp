@@ -1,5 +1,6 @@
 #include "trade/goods_code.h"
 #include "trade/serials.h"
+#include "trade/stock.h"
 
 namespace {
 /// Cuts a part out of a barcode. Positions count from 1.
@@ -57,11 +58,12 @@ GoodsCode findUnit(Shop &shop, const QString &code) {
 }
 
 Rows unitsOf(Store &store, const QString &goods) {
-    return store.read(
-        "SELECT goodno, goodname, unit, CASE pqty WHEN 0 THEN ? ELSE pqty END AS [pqty:amount], "
-        "(SELECT unit FROM goods WHERE goodno=?) AS ounit "
-        "FROM goods WHERE goodno=? OR pgoodno=? ORDER BY goodno, id",
-        {Decimal(1), goods, goods, goods});
+    Rows units = store.read("SELECT goodno, goodname, unit, pqty, "
+                            "(SELECT unit FROM goods WHERE goodno=?) AS ounit "
+                            "FROM goods WHERE goodno=? OR pgoodno=? ORDER BY goodno, id",
+                            {goods, goods, goods});
+    for (Row &unit : units) unit.set("pqty", stockUnitsIn(unit["pqty"]));
+    return units;
 }
 
 bool hasPricesInBarcodes(const Settings &settings) {

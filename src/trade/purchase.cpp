@@ -10,23 +10,16 @@
 
 namespace {
 
-/// Each line gets its own tax, and the first one with an amount what their rounding has left over.
-void shareTax(const Settings &settings, Row &header, Rows &lines) {
+void setTax(const Settings &settings, Row &header, Rows &lines) {
     const SaleRules rules = SaleRules::from(settings);
     const TaxKind kind = taxKindOf(header);
     const Decimal rate = taxRateOf(header), total = header["tamount"].number();
     header.set("tax2",
                kind == TaxKind::Included ? containedTax(total, rate, rules.amountDecimals) : Decimal());
 
-    Decimal rest = header[kind == TaxKind::Added ? "tax" : "tax2"].number();
-    for (Row &line : lines) {
-        line.set("taxamt", taxOfLine(lineAmount(settings, line), kind, rate, rules));
-        line.set("taxrate", rate);
-        rest -= line["taxamt"].number();
-    }
-    const auto first =
-        std::ranges::find_if(lines, [](const Row &line) { return !line["saleprice"].isBlank(); });
-    if (first != lines.end()) first->set("taxamt", (*first)["taxamt"].number() + rest);
+    shareTax(lines, header[kind == TaxKind::Added ? "tax" : "tax2"].number(), rate, [&](const Row &line) {
+        return std::optional(taxOfLine(lineAmount(settings, line), kind, rate, rules));
+    });
 }
 
 void putLinesInOrder(const Row &header, Rows &lines) {
@@ -108,7 +101,7 @@ void takeTaxOutOfPrices(const Settings &settings, Row &header, Rows &lines) {
 void bookPurchase(Shop &shop, const Row &stored, Row &header, Rows &lines) {
     putLinesInOrder(header, lines);
     totalPurchase(shop.settings, header, lines);
-    shareTax(shop.settings, header, lines);
+    setTax(shop.settings, header, lines);
     replace(shop, stored, header, lines);
 }
 

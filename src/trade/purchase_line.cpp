@@ -1,12 +1,12 @@
 #include "trade/purchase_line.h"
+#include "trade/stock.h"
 #include "trade/weight.h"
 
 namespace {
 
 /// Stock units in one unit of the line's goods.
 Decimal factorOf(Store &store, const Row &line) {
-    const Value units = store.readValue("SELECT pqty FROM goods WHERE goodno=?", {line["goodno"]});
-    return units.isBlank() ? Decimal(1) : units.number();
+    return stockUnitsIn(store.readValue("SELECT pqty FROM goods WHERE goodno=?", {line["goodno"]}));
 }
 
 /// A barcode that was scanned into a quantity gives an amount that no purchase can store.

@@ -53,8 +53,9 @@ void takeOffReturns(Store &store, std::span<Row> lines) {
 void showDiscounts(const Shop &shop, std::span<Row> lines) {
     const auto shares = sharesOf(shop, shop.store.find("outp", "tradeno", lines.front()["tradeno"]));
     for (Row &line : lines) {
-        const LineShare &share = shares.at(line["id"].integer());
-        line.set("bdiscount", lineAmount(shop.settings, line) + share.tax - share.due);
+        const auto share = shares.find(line["id"].integer());
+        if (share == shares.end()) continue; // deleted since it was read
+        line.set("bdiscount", lineAmount(shop.settings, line) + share->second.tax - share->second.due);
     }
 }
 
@@ -149,19 +150,9 @@ Row lineOfReturn(const Shop &shop, const Row &sold, const Part &part, Decimal pr
     return line;
 }
 
-/// Prepaid money and points can't go back to a customer who was deleted since the sale.
-void requireReceiver(const Shop &shop, const Row &header) {
-    const bool prepaid = !header["othpay2"].isBlank() && refundsPrepaidMoney(shop.settings, header);
-    const Value &customer = header["ctmno"];
-    if ((prepaid || !header["usepoint"].isBlank()) && !isWalkIn(shop.settings, customer.text()) &&
-        !shop.store.find("ctm", "ctmno", customer))
-        throw Refusal("S 客戶 " + customer.text() + " 已不在檔內,無法退回預收款或點數,請先新增此客戶");
-}
-
 Row storeReturn(Shop &shop, const Row &sale, Row header, Rows lines) {
     header.set("imaxno", int(lines.size()));
     markBalances(shop.settings, header, sale);
-    requireReceiver(shop, header);
     shop.store.insert("outp", header);
     int number = 0;
     for (Row &line : lines) {

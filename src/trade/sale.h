@@ -66,7 +66,6 @@ public:
     QString customer() const { return m_header["ctmno"].text(); }
     TaxKind taxKind() const { return taxKindOf(m_header); }
     void setTaxKind(TaxKind kind) { set("taxmark", int(kind)); }
-    Decimal taxRate() const { return m_header["taxrate"].number(); } ///< percent
     /// The invoice of a tax-included sale lists net amount and tax.
     bool listsTax() const { return m_header["taxlist"].on(); }
     void setListsTax(bool on) { set("taxlist", on); }

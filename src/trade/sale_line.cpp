@@ -1,5 +1,6 @@
 #include "trade/sale_line.h"
 #include "core/settings.h"
+#include "trade/stock.h"
 
 SaleRules SaleRules::from(const Settings &settings) {
     return {.quantityDecimals = settings.number(Setting::sys_qty_decimals),
@@ -15,6 +16,7 @@ SaleSums &SaleSums::operator+=(const SaleSums &other) {
     amount += other.amount;
     taxable += other.taxable;
     zeroRated += other.zeroRated;
+    levy += other.levy;
     return *this;
 }
 
@@ -23,6 +25,7 @@ SaleSums &SaleSums::operator-=(const SaleSums &other) {
     amount -= other.amount;
     taxable -= other.taxable;
     zeroRated -= other.zeroRated;
+    levy -= other.levy;
     return *this;
 }
 
@@ -34,7 +37,7 @@ LineGoods::LineGoods(const Row &goods) {
     zeroRated = goods["zmark"].on();
     levy = goods["stax"].number();
     levyUntaxed = goods["staxmk"].on() && !goods["shmark"].on();
-    if (!goods["pqty"].isBlank()) stockUnits = goods["pqty"].number();
+    stockUnits = stockUnitsIn(goods["pqty"]);
 }
 
 Decimal lineAmount(const Row &line, int decimals) {
@@ -57,12 +60,12 @@ QString SaleLine::taxClass(const SaleRules &rules) const {
 }
 
 SaleSums SaleLine::sums(const SaleRules &rules) const {
-    SaleSums sums{quantity(), amount(rules), 0, 0};
+    SaleSums sums{quantity(), amount(rules), 0, 0, 0};
     const QString own = taxClass(rules);
     if (own == taxClass::zeroRated) sums.zeroRated = sums.amount;
     if (own == taxClass::taxable) sums.taxable = sums.amount;
     if (goods.levyUntaxed && !hasOwnClass(rules))
-        sums.taxable -= Decimal::ratio(quantity(), goods.levy, 1, rules.amountDecimals);
+        sums.levy = Decimal::ratio(quantity(), goods.levy, 1, rules.amountDecimals);
     return sums;
 }
 

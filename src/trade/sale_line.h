@@ -18,9 +18,12 @@ struct SaleRules {
 /// What lines add to the totals of a sale.
 struct SaleSums {
     Decimal quantity, amount;
-    Decimal taxable; ///< taxable base, without zero-rated goods
+    Decimal taxable; ///< price of the goods that bear tax
     Decimal zeroRated;
+    Decimal levy; ///< untaxed ones in these prices
 
+    /// What the tax is reckoned on. A discount may leave less of a price than its levy.
+    Decimal taxed() const { return taxable < 0 ? taxable - levy : std::max(taxable - levy, Decimal()); }
     SaleSums &operator+=(const SaleSums &other);
     SaleSums &operator-=(const SaleSums &other);
 };

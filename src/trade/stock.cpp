@@ -1,5 +1,7 @@
 #include "trade/stock.h"
 
+Decimal stockUnitsIn(const Value &pqty) { return pqty.isBlank() ? Decimal(1) : pqty.number(); }
+
 StockMove stockOf(const Settings &settings, const Row &line) {
     const bool other = !line["goodno2"].isBlank() && settings.on(Setting::goods_unit_conv);
     // Opening purchases and imported lines have no quantity in stock units.

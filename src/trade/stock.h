@@ -6,6 +6,9 @@
 // Stock is what purchases brought, less what sales took, plus the differences that counts found. The
 // functions here take a Document::Sale (a return is one), a Document::Purchase or a Document::Stocktake.
 
+/// Stock units in one unit of goods, from the field pqty of their record, where a blank means 1.
+Decimal stockUnitsIn(const Value &pqty);
+
 /// What a line of a sale or a purchase moves. The stock of goods that are sold in another unit lies under
 /// goodno2.
 struct StockMove {

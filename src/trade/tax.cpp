@@ -7,9 +7,7 @@ Decimal taxRateOf(const Row &header) {
 
 Decimal addedTax(const SaleSums &sums, TaxKind kind, Decimal rate, const SaleRules &rules) {
     if (kind != TaxKind::Added) return {};
-    const Decimal base = rules.taxByClass() ? sums.taxable : sums.amount;
-    // A discount may leave less of a price than its untaxed levy.
-    return Decimal::ratio(std::max(base, std::min(sums.amount, Decimal())), rate, 100, rules.amountDecimals);
+    return Decimal::ratio(rules.taxByClass() ? sums.taxed() : sums.amount, rate, 100, rules.amountDecimals);
 }
 
 void setTotals(Row &header, const SaleSums &sums, const SaleRules &rules) {
@@ -17,7 +15,7 @@ void setTotals(Row &header, const SaleSums &sums, const SaleRules &rules) {
     header.set("amount", sums.amount);
     header.set("tax", tax);
     header.set("tamount", sums.amount + tax);
-    header.set("taxamount", rules.taxPerItem ? sums.taxable : sums.amount);
+    header.set("taxamount", rules.taxPerItem ? sums.taxed() : sums.amount);
     header.set("taxamount0", rules.taxPerItem ? sums.zeroRated : Decimal());
 }
 
@@ -62,18 +60,10 @@ struct Calculation {
         return !rules.eInvoice || kind != TaxKind::Added || isTaxable(line);
     }
 
-    /// Gives each line its tax. What rounding leaves over goes to the first line that has an amount.
     void taxLines(Decimal documentTax) {
-        for (SaleLine &line : lines) {
-            const Decimal tax = sharesTax(line) ? lineTax(line.amount(rules)) : Decimal();
-            line.set("taxamt", tax);
-            line.set("taxrate", rate);
-            documentTax -= tax;
-        }
-        const auto first = std::ranges::find_if(lines, [this](const SaleLine &line) {
-            return sharesTax(line) && !line.quantity().isZero() && !line.price().isZero();
+        shareTax(lines, documentTax, rate, [this](const SaleLine &line) {
+            return sharesTax(line) ? std::optional(lineTax(line.amount(rules))) : std::nullopt;
         });
-        if (first != lines.end()) first->set("taxamt", (*first)["taxamt"].number() + documentTax);
     }
 
     void classifyLines() {
@@ -126,7 +116,7 @@ StoredTax storeTax(Row &header, std::vector<SaleLine> &lines, const SaleRules &r
     const Decimal tax = addedTax(sums, sale.kind, sale.rate, rules);
     Decimal documentTax;
     if (sale.kind == TaxKind::Included)
-        documentTax = sale.contained(rules.taxPerItem ? sums.taxable : sums.amount);
+        documentTax = sale.contained(rules.taxPerItem ? sums.taxed() : sums.amount);
     if (sale.kind == TaxKind::Added) documentTax = rules.eInvoice ? tax : sale.lineTax(sums.amount);
     sale.taxLines(documentTax);
     if (rules.taxByClass()) sale.classifyLines();

@@ -1,5 +1,6 @@
 #pragma once
 #include "trade/sale.h"
+#include <optional>
 
 // The tax of a sale and of its lines.
 
@@ -19,6 +20,22 @@ Decimal containedTax(Decimal gross, Decimal rate, int decimals);
 Decimal taxableOf(const Row &sale);
 /// The tax on top of the amount of a line, or inside it.
 Decimal taxOfLine(Decimal amount, TaxKind kind, Decimal rate, const SaleRules &rules);
+
+/// Gives each line of a sale or a purchase its tax, and the first one that bears tax and has an amount what
+/// rounding leaves over of the document's. `taxOf` gives nothing for a line that bears none.
+template<class Lines, class TaxOf>
+void shareTax(Lines &lines, Decimal documentTax, Decimal rate, const TaxOf &taxOf) {
+    auto first = lines.end();
+    for (auto line = lines.begin(); line != lines.end(); ++line) {
+        const std::optional<Decimal> tax = taxOf(*line);
+        line->set("taxamt", tax.value_or(0));
+        line->set("taxrate", rate);
+        documentTax -= tax.value_or(0);
+        const bool hasAmount = !(*line)["tradeqty"].isBlank() && !(*line)["saleprice"].isBlank();
+        if (first == lines.end() && tax && hasAmount) first = line;
+    }
+    if (first != lines.end()) first->set("taxamt", (*first)["taxamt"].number() + documentTax);
+}
 
 struct StoredTax {
     Decimal net;     ///< what the sale brings without its tax, the base of commissions by customer

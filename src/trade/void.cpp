@@ -45,7 +45,7 @@ void requireReturnable(Store &store, const Row &refund) {
     if (!sale || sale["outmark"].on() || sale["ctmno"] != refund["ctmno"])
         throw Refusal("S 原銷貨單 " + refund["mtradeno"].text() + " 已刪除、作廢或屬於其他客戶,請檢查");
     if (store.readOne("SELECT l.goodno FROM outp h CROSS JOIN opitem l USING (tradeno) "
-                      "WHERE (h.tradeno = ?1 OR h.mtradeno = ?1) AND h.outmark = 0 "
+                      "WHERE (h.tradeno = ?1 AND l.tradeqty > 0 OR h.mtradeno = ?1) AND h.outmark = 0 "
                       "GROUP BY l.goodno HAVING sum(l.tradeqty) < 0",
                       {sale["tradeno"]}))
         throw Refusal("S 退貨數大於可退貨的數量,請檢查");

@@ -125,6 +125,7 @@ TEST_F(RepairTest, WhatWasReturnedIsNotTakenBackOnceMore) {
 }
 
 TEST_F(RepairTest, AVoidedReturnIsValidAgainOnlyWhileItsSaleCouldBeReturned) {
+    shop.add("opitem", {{"tradeno", number}, {"pkno", 9}, {"goodno", "G2"}, {"tradeqty", -1}}); // exchanged
     const auto returnGoods = [&] {
         return returnLines(shop, {}, {returnableOfGoods(shop, "G1").at(0)}).at(0)["tradeno"];
     };

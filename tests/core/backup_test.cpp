@@ -36,12 +36,14 @@ TEST_F(BackupTest, ReplacesTheCopyOfTheWeekBefore) {
     QFile::remove(shop.folder.filePath("rpt/receipt.json"));
     QFile::remove(shop.folder.filePath("jpg/tea.jpg"));
     QDir().mkpath(root + "/1/rpt/mine");
+    writeFile(root + "/1/sysinit-till2.ovl", "{}");
     shop.add("goods", {{"goodno", "A02"}});
     EXPECT_TRUE(backup7(shop));
     EXPECT_EQ(goodsIn(1), 2);
     EXPECT_FALSE(QFile::exists(root + "/1/rpt/receipt.json"));
     EXPECT_TRUE(QDir(root + "/1/rpt/mine").exists()) << "somebody's own folder";
     EXPECT_TRUE(QFile::exists(root + "/1/jpg/tea.jpg")) << "of a station that has the pictures";
+    EXPECT_EQ(QDir(root + "/1").entryList({"sysinit*"}).size(), 3) << "of this till, twice, and of the other";
     EXPECT_EQ(QDir(root).entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 7);
 }
 

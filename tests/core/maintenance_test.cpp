@@ -192,6 +192,22 @@ TEST_F(MaintenanceTest, ATakeoverThatIsDeclinedOrStoppedLeavesNoTrace) {
     EXPECT_EQ(QDir(shop.folder.filePath("bak")).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList());
 }
 
+TEST_F(MaintenanceTest, TellsThatTheSampleIsLoadedWhenItsSettingsCantBeSaved) {
+    shop.settings.save();
+    const auto load = [&] {
+        QFile::remove(shop.folder.filePath("sysinit.ovl"));
+        shop.folder.mkpath("sysinit.ovl/taken"); // nothing can take the place of a folder
+    };
+    try {
+        maintenance::upgrade(shop, "SMP\\", load);
+        FAIL() << "the settings were saved";
+    } catch (const Refusal &refusal) {
+        EXPECT_TRUE(refusal.text().startsWith("W範例資料已載入")) << refusal.what();
+    }
+    EXPECT_EQ(goods(), 0);
+    EXPECT_TRUE(QFile::exists(shop.folder.filePath("bak/20260316_100000/sysinit.ovl")));
+}
+
 TEST_F(MaintenanceTest, TheSafetyCopiesShowTheirProgressAndCanBeStopped) {
     shop.store.write([&] {
         for (int i = 0; i < 10000; ++i) shop.store.insert("stock", {{"stno", QString::number(i)}});

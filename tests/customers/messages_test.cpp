@@ -113,6 +113,7 @@ TEST_F(Messaging, OneMailGoesThroughTheMailProgramOrTheServer) {
         EXPECT_EQ(shop.messages.last(), "W找不到附件 /no/such.pdf");
         QFile data(shop.store.file());
         ASSERT_TRUE(data.open(QFile::ReadOnly));
+        // /dev/fd is a link into /proc: what follows it leads elsewhere than it reads.
         const QString roundabout = QString("/dev/fd/../../self/fd/%1").arg(data.handle());
         for (const QString &file : {data.fileName(), roundabout}) {
             shop.messages.asked.clear();

@@ -75,6 +75,16 @@ TEST_F(ExchangeWindowTest, WhoMayNotChangeRecordsMaySendThemButNotFetchThem) {
     EXPECT_EQ(listed(office.read("SELECT stno FROM st_stock")), "W");
 }
 
+TEST_F(ExchangeWindowTest, AfterMidnightItProposesTheSalesOfTheEvening) {
+    for (Setting on : {Setting::shift_overnight_enabled, Setting::shift_overnight})
+        shop.settings.set(on, true);
+    shop.settings.set(Setting::shift_overnight_rule, '1');
+    shop.settings.set(Setting::shift_overnight_time, "04:00");
+    shop.clock.time = QDateTime(today.addDays(1), QTime(0, 30));
+    run("updsys", {kinds::Sales});
+    EXPECT_EQ(listed(office.read("SELECT tradeno FROM st_outp")), "1");
+}
+
 TEST_F(ExchangeWindowTest, AFailedKindIsToldAndTheRunGoesOn) {
     shop.settings.set(Setting::xfer_up_server, "hq");
     office.refuses = "INTO st_opitem";

@@ -202,6 +202,33 @@ TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
         });
 }
 
+TEST_F(CountWindow, GoodsInSeveralLinesMoveTheStockToWhatWasCountedInAll) {
+    const struct {
+        const char *typed;
+        bool copies;
+        Answer addsUp;
+        const char *held;
+    } counts[] = {{"A\r\r\r8\r", true, Answer::None, "W1:A:8 W1:C:4 W2:A:3"},
+                  {"A\r\r\r5\r\rA\r\r\r6\r", false, Answer::No, "W1:A:8 W1:C:4 W2:A:3"},
+                  {"A\r\r\r5\r\rA\r\r\r6\r", false, Answer::Yes, "W1:A:11 W1:C:4 W2:A:3"}};
+    for (const auto &count : counts)
+        in("chkstock", [&](RecordWindow &window) {
+            window.press("newbtn");
+            press(window, Qt::Key_F6);
+            type(window, count.typed);
+            if (count.copies) {
+                press(window, Qt::Key_Up);
+                click(window, "Scmdbtn3");
+            }
+            shop.messages.answers = {Answer::No};
+            if (count.addsUp != Answer::None) shop.messages.answers = {count.addsUp, Answer::No};
+            window.press("savebtn");
+            EXPECT_EQ(held(), count.held);
+            if (count.addsUp == Answer::No) return window.press("abortbtn");
+            EXPECT_EQ(window.lines()->lines().size(), 1u);
+        });
+}
+
 TEST_F(CountWindow, AProposedCountFollowsTheBooksAndATypedOneStays) {
     in("chkstock", [&](RecordWindow &window) {
         const auto typeAgain = [&](const char *keys) {

@@ -1,6 +1,7 @@
 #include "inventory/stock_desk.h"
 #include "store/rows.h"
 #include "support/test_cashier.h"
+#include "trade/count.h"
 #include "trade/returns.h"
 #include "trade/void.h"
 
@@ -56,7 +57,9 @@ struct BusyShop : StockDesk, testing::WithParamInterface<bool> {
                 if (upTo(2)) fill(window, line, purchase ? "tradeqty" : "factqty", anyQuantity());
             }
             window.lines()->setLines(lines);
-            if (!stored) shop.messages.answers = {Answer::No};
+            shop.messages.answers.clear();
+            if (!purchase && !addUpCounts(lines).isEmpty()) shop.messages.answers.push_back(Answer::Yes);
+            if (!stored) shop.messages.answers.push_back(Answer::No);
             window.press("savebtn");
             EXPECT_EQ(window.state(), Editing::Browsing) << shop.messages.last().toStdString();
         });

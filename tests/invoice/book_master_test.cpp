@@ -57,6 +57,26 @@ TEST_F(BookMasterTest, ShowsTheCounterOfTheEInvoicesAndNeverSetsItBack) {
     });
 }
 
+TEST_F(BookMasterTest, AsksBeforeABookLeavesTheMonthsOfItsInvoices) {
+    InvoiceBooks(shop).buy({"AB", "1", "50"});
+    const QString bought = shop.store.readValue("SELECT brecpmoth FROM recpseq").text();
+    in("recpseq", [&](QWidget &window) {
+        const auto move = [&](const char *first, const char *last) {
+            click(window, "editbtn");
+            put(window, "brecpmoth", first);
+            put(window, "erecpmoth", last);
+            click(window, "savebtn");
+            return shop.store.readValue("SELECT brecpmoth FROM recpseq").text();
+        };
+        EXPECT_EQ(move("11505", "11506"), "11505") << "nothing was issued from it";
+        EXPECT_EQ(move("11503", "11504"), bought);
+        shop.add("outp", {{"tradeno", "1"}, {"recpno", "AB00000001"}, {"tradedate", shop.clock.today()}});
+        shop.messages.answers = {Answer::No};
+        EXPECT_EQ(move("11505", "11506"), bought);
+        click(window, "abortbtn");
+    });
+}
+
 TEST_F(BookMasterTest, ImportsTheTracksOfOnePeriodWholeOrNotAtAll) {
     const QString head = "營業人統編,發票類別代號,發票類別,發票期別,發票字軌名稱,發票起號,發票迄號\r\n";
     const QString march = "=\"04595257\",07,一般稅額,115/03 ~ 115/04,AB,=\"01000000\",1000049\r\n";

@@ -94,6 +94,22 @@ TEST_F(SalesPanels, TheKindOfALineIsTypedWithoutAMouse) {
     EXPECT_EQ(lines(), "A001 1x35 A002 1x380");
 }
 
+TEST_F(SalesPanels, ALineTakesNoMoreTextThanIsStored) {
+    type(*window, "A001\r");
+    touch(*window, "Shape9");
+    type(*window, "\r\r");
+    QInputMethodEvent composed;
+    composed.setCommitString(QString(20, u'冰') + "不辣");
+    QApplication::sendEvent(QApplication::focusWidget(), &composed);
+    press(*window, Qt::Key_Return);
+    EXPECT_EQ(lines(), "A001 1x35" + QString(20, u'冰'));
+    EXPECT_TRUE(shop.messages.last().contains("「不辣」未能填入")) << shop.messages.last().toStdString();
+
+    press(*window, Qt::Key_F2);
+    type(*window, QString(20, u'x') + "\r");
+    EXPECT_EQ(sale().line(0).kindText(), QString(16, u'x'));
+}
+
 TEST_F(SalesPanels, AScriptWorksTheQuantityOutOfTheRemark) {
     writeScript("Scr_output4", "ooKey.pcalcmark.value = true;");
     writeScript("getremcalc", "function getremcalc(remark, goods) { lcNrem = goods + ':' + remark;\n"

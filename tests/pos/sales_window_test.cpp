@@ -119,6 +119,13 @@ TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
         {"a gift", [&] { press(*window, Qt::Key_5, Qt::AltModifier); }, 0},
         {"line 1 leaves", [&] { press(*window, Qt::Key_F7), type(*window, "1\r"); }, 0},
         {"3 units of line 1", [&] { press(*window, Qt::Key_F8), type(*window, "1\r3\r\r\r"); }, 105},
+        {"3 units, the quantity touched first",
+         [&] {
+             press(*window, Qt::Key_F8), type(*window, "1\r");
+             QTest::mouseClick(QApplication::focusWidget(), Qt::LeftButton, {}, QPoint(3, 10));
+             type(*window, "3\r\r\r");
+         },
+         105},
         {"another price", [&] { press(*window, Qt::Key_F8), type(*window, "1\r\r30\r\r"); }, 60},
         {"a quantity that is refused",
          [&] {
@@ -249,8 +256,8 @@ TEST_F(SalesWindowTest, ScansThatNobodyTookAreHeardAndCounted) {
     EXPECT_TRUE(notice.isVisible()) << "the next customer's first goods";
 }
 
-/// Scans that arrived while the program was busy, with times that no key typed before has.
-static void queueScans(QWidget &window, const QString &keys) {
+/// Keys that arrived while the program was busy, with times that no key typed before has.
+static void queueKeys(QWidget &window, const QString &keys) {
     for (const QChar sign : keys) {
         const int key = sign == '\r' ? int(Qt::Key_Return) : sign == '\t' ? int(Qt::Key_Tab) : sign.unicode();
         auto *event = new QKeyEvent(QEvent::KeyPress, key, Qt::NoModifier, sign);
@@ -262,7 +269,7 @@ static void queueScans(QWidget &window, const QString &keys) {
 TEST_F(SalesWindowTest, ScansThatWaitAreCountedWhenAnotherWindowOpens) {
     const QLabel &notice = *window->findChild<QLabel *>("missed");
     care.scannerPause = 200;
-    queueScans(*window, "A002\rA003\t");
+    queueKeys(*window, "A002\rA003\t");
     inDialog([](QWidget &box) { press(box, Qt::Key_Escape); });
     MessageBoxes().msgbox("S 無此貨品,請重新輸入");
     EXPECT_EQ(lines(), "");
@@ -272,10 +279,27 @@ TEST_F(SalesWindowTest, ScansThatWaitAreCountedWhenAnotherWindowOpens) {
     care.scannerPause = 0;
     type(*window, "A001\r");
     care.scannerPause = 200;
-    queueScans(*window, "A002\r");
-    QTest::keyClick(window->windowHandle(), Qt::Key_F5);
+    queueKeys(*window, "A002\r");
+    press(*window, Qt::Key_F5);
     EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp").number(), 35);
-    EXPECT_EQ(notice.text(), "有 1 筆掃描未輸入,請重新掃描") << "the next customer's";
+    EXPECT_EQ(lines(), "A002 1x380") << "the next customer's";
+}
+
+TEST_F(SalesWindowTest, WhatIsTypedAheadGoesToTheWindowThatOpens) {
+    type(*window, "A001\r");
+    queueKeys(*window, "1000\rA002\r"); // at the pace of a person
+    QTimer::singleShot(3000, window.get(), [] { QApplication::activeModalWidget()->close(); });
+    QTest::keyClick(window->windowHandle(), Qt::Key_F3);
+    EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp").number(), 1000);
+    QEventLoop nextSale;
+    QTimer::singleShot(0, &nextSale, &QEventLoop::quit);
+    nextSale.exec();
+    EXPECT_EQ(lines(), "A002 1x380");
+
+    queueKeys(*window, "A003\r");
+    inDialog([](QWidget &question) { press(question, Qt::Key_Escape); });
+    EXPECT_EQ(MessageBoxes().msgbox("Y是否取消交易"), Answer::No) << "nobody had read it";
+    EXPECT_TRUE(window->findChild<QLabel *>("missed")->isVisible());
 }
 
 TEST_F(SalesWindowTest, ARemarkThatPassedAnInputMethodIsNoScan) {
@@ -347,12 +371,20 @@ TEST_F(SalesWindowTest, AScanDoesNotChooseTheUnit) {
     inDialog([&](QWidget &units) {
         scan(units, "A003");
         ASSERT_TRUE(units.isVisible());
-        QTest::qWait(20);
+        care.scannerPause = 30;
+        quint64 time = quint64(1) << 40;
+        for (const QChar sign : QString("A003\r")) { // with a slow end
+            const bool ends = sign == '\r';
+            QKeyEvent key(QEvent::KeyPress, ends ? int(Qt::Key_Return) : sign.unicode(), {}, sign);
+            key.setTimestamp(time += ends ? 60 : 5);
+            QCoreApplication::sendEvent(QApplication::focusWidget(), &key);
+        }
+        ASSERT_TRUE(units.isVisible());
         press(units, Qt::Key_Return);
     });
     type(*window, "A001\r");
     EXPECT_EQ(lines(), "A001 1x35");
-    EXPECT_EQ(shop.devices.beeps, 1);
+    EXPECT_EQ(shop.devices.beeps, 2);
     EXPECT_TRUE(window->findChild<QLabel *>("missed")->isVisible());
 }
 

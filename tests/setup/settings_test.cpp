@@ -1,3 +1,4 @@
+#include "all_windows.h"
 #include "core/temporary_folder.h"
 #include "framework/paper/layout_file.h"
 #include "framework/widgets/form_colour.h"
@@ -11,6 +12,7 @@
 #include <QFileDialog>
 #include <QLabel>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTableView>
@@ -24,9 +26,9 @@ const QStringList settingsWindows{"setmark", "settitle",    "setpsmark", "setper
 struct SettingsWindowTest : testing::Test, TestDesk {
     TestCare care;
     SettingsWindowTest() { addSetupWindows(windows); }
-    void in(const QString &window, const std::function<void(User)> &steps, const Values &page = {}) {
+    void in(const QString &window, const std::function<void(User)> &steps) {
         asUser(steps);
-        desk.open(window, page);
+        desk.open(window);
     }
     void saveIn(const QString &window, const std::function<void(User)> &steps) {
         in(window, [&](User user) {
@@ -101,20 +103,34 @@ TEST_F(SettingsWindowTest, EverySettingHasOneControlAndEveryPageFitsASmallScreen
 }
 
 TEST_F(SettingsWindowTest, AMenuOpensThePageOfItsModule) {
-    const std::pair<int, const char *> pages[] = {
-        {1, "mail_enabled"},           {3, "sms_enabled"},           {4, "pur_enabled"},
-        {5, "stock_count_enabled"},    {7, "ctm_import_enabled"},    {10, "xfer_upload_enabled"},
-        {11, "xfer_download_enabled"}, {13, "goods_import_enabled"}, {14, "staff_comm_enabled"},
-        {15, "goods_serial_enabled"},  {16, "pts_enabled"},          {17, "pre_enabled"},
-        {22, "einv_enabled"},          {28, "mail_enabled"}};
-    for (const auto &[page, name] : pages) {
-        const char *module = name;
-        in("advmark",
-           [&](User user) {
-               EXPECT_TRUE(user.window.findChild<QWidget *>(module)->hasFocus()) << module;
-               user.cancel();
-           },
-           {page});
+    windows = allWindows();
+    const std::pair<const char *, QStringList> menus[] = {
+        {"mailmodule", {"mail_enabled"}},
+        {"smsgmodule", {"sms_enabled"}},
+        {"ctminmodule", {"ctm_import_enabled", "goods_import_enabled"}},
+        {"pointmodule", {"pts_enabled"}},
+        {"preoutmodule", {"pre_enabled"}},
+        {"inpmodule", {"pur_enabled"}},
+        {"chkstmodule", {"stock_count_enabled"}},
+        {"pdsnmodule", {"goods_serial_enabled"}},
+        {"upmodule", {"xfer_upload_enabled"}},
+        {"downmodule", {"xfer_download_enabled"}},
+        {"commmodule", {"staff_comm_enabled"}},
+        {"erecpmodule", {"einv_enabled"}}};
+    for (const auto &[menu, switches] : menus) {
+        inDialog([&](QWidget &window) {
+            const auto buttons = window.findChildren<QPushButton *>("advmark");
+            ASSERT_EQ(buttons.size(), switches.size()) << menu;
+            for (int i = 0; i < buttons.size(); ++i) {
+                asUser([&](User user) {
+                    EXPECT_TRUE(user.window.findChild<QWidget *>(switches[i])->isVisible()) << menu;
+                    user.cancel();
+                });
+                buttons[i]->click();
+            }
+            press(window, Qt::Key_Escape);
+        });
+        desk.open(menu);
     }
 }
 

@@ -265,6 +265,10 @@ TEST(CompactSet, aTasteLeavesAGiftFreeAndADiscountInPlace) {
         for (const char *taste : {"B2", "A10"}) toggleTaste(host, {{"tasteno", taste}});
     }
     EXPECT_EQ(linesOf(host.sale, "rem"), "NOODLE 1x164 加蛋,加麵,少冰, RICE 1x0贈品 加麵,少冰");
+    host.sale.select(0);
+    discountLineTo(host.sale, 100);
+    toggleTaste(host, {{"tasteno", "B2"}});
+    EXPECT_EQ(host.sale.line(0).price(), 164);
 }
 
 TEST(Menus, feedTheSecondScreen) {

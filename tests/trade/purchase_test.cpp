@@ -162,6 +162,17 @@ TEST(Purchase, TakingBackRestoresTheCostUnlessGoodsHaveLeftSince) {
     }
 }
 
+TEST(Purchase, TakingBackGoodsOfWhichACountMissedSomeKeepsTheCost) {
+    Purchases test;
+    test.write(1, {{"A", 5, 130}});
+    test.save();
+    test.shop.add("sgoods", {{"tradeno", "K1"}, {"datadate", test.shop.clock.today()}});
+    test.shop.add("sgitem", {{"tradeno", "K1"}, {"goodno", "A"}, {"tradeqty", -9}});
+    test.shop.store.write([&] { addToStock(test.shop.store, "W1", {"A", -9}); });
+    test.erase();
+    EXPECT_EQ(test.stockAndCost(), "1 at 110");
+}
+
 TEST(Purchase, GoodsThatWereOwedAndCameBackDontMisleadTheCost) {
     Purchases test(2, 20);
     test.sell(8, test.shop.clock.today());

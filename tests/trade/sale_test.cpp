@@ -190,6 +190,9 @@ TEST_F(Discounts, OnEverySecondItemAreCalculatedAnew) {
     changeLine(*sale, 0, 5, 15, {});
     discountSecondItems(shop, *sale);
     EXPECT_EQ(lines(), "PAIR 5x15 PAIR 1x100 A 4x100 PAIR 4x0贈品 2ND 2x-15折") << "no more than it costs";
+    changeLine(*sale, 0, 5, 0, {});
+    discountSecondItems(shop, *sale);
+    EXPECT_EQ(sale->lineCount(), 4) << "nothing to take off";
     changeLine(*sale, 0, 1, 100, {});
     discountSecondItems(shop, *sale);
     EXPECT_EQ(sale->lineCount(), 4);

@@ -101,6 +101,19 @@ TEST_F(Tax, OfABusinessBuyerIsTakenFromTheSumAndNotFromEachPrice) {
     }
 }
 
+TEST_F(Tax, GoesBackForGoodsThatComeBackButNotForALevyThatWasDiscounted) {
+    shop.settings.set(Setting::tax_per_item, true);
+    open(TaxKind::Added);
+    sell({"T", "FREE"});
+    changeLine(*sale, 0, -1, 100, {});
+    changeLine(*sale, 1, 10, 20, {});
+    EXPECT_EQ(sale->total(), 95);
+    open(TaxKind::Added);
+    sell({"LEVY"});
+    discountSale(shop, *sale, 100);
+    EXPECT_EQ(sale->total(), 0);
+}
+
 TEST_F(Tax, ADiscountStaysInTheClassThatItWasTakenFrom) {
     for (const bool eInvoice : {false, true}) {
         shop.settings.set(Setting::einv_enabled, eInvoice);

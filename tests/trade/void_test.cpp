@@ -52,6 +52,16 @@ TEST(Void, IsNeverDatedBeforeItsSale) {
     EXPECT_EQ(shop.store.find("outp", "tradeno", "S2")["brecpdate"].date(), tomorrow);
 }
 
+TEST(Void, IsRefusedWhereACustomerWhoIsGoneWouldGetMoneyBack) {
+    TestShop shop;
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.add("outp", {{"tradeno", "S1"}, {"ctmno", "C1"}, {"othpay2", 200}});
+    EXPECT_TRUE(refusalOf([&] { voidSale(shop, "S1"); }).contains("已不在檔內"));
+    shop.add("ctm", {{"ctmno", "C1"}});
+    voidSale(shop, "S1");
+    EXPECT_EQ(shop.store.find("ctm", "ctmno", "C1")["prepay"].number(), 200);
+}
+
 TEST(Void, GivesBackPiecesAndPointsAndNotesWhen) {
     TestShop shop;
     shop.settings.set(Setting::goods_unit_conv, true);

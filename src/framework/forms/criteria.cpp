@@ -50,16 +50,13 @@ FormField code(const char *caption, const char *name, const char *picker) {
 }
 }
 
+Value firstOfToday(const Shop &shop) { return std::min(shop.clock.today(), presentBusinessDay(shop)); }
+Value lastOfToday(const Shop &shop) { return std::max(shop.clock.today(), presentBusinessDay(shop)); }
+
 Criterion period(const char *caption, const char *column, Since since, Ends names) {
-    const auto firstDay = [since](const Shop &shop) -> Value {
-        return since == Since::Today ? std::min(shop.clock.today(), presentBusinessDay(shop)) : QDate();
-    };
-    // A shop that is open at midnight may count the sales of the evening to the next day.
-    const auto lastDay = [](const Shop &shop) -> Value {
-        return std::max(shop.clock.today(), presentBusinessDay(shop));
-    };
-    return range(field::fromDate(caption, "", "", names.first).starting(firstDay),
-                 field::upToDate("至", "", "", names.last).starting(lastDay), column);
+    const FormField first = field::fromDate(caption, "", "", names.first);
+    return range(since == Since::Today ? first.starting(firstOfToday) : first,
+                 field::upToDate("至", "", "", names.last).starting(lastOfToday), column);
 }
 
 Criterion codes(const char *caption, const char *picker, const char *table, const char *key,

@@ -40,6 +40,11 @@ private:
 /// `column` is always the one that the condition tests, as the statement calls it. With nullptr there is no
 /// condition: a statement that is read in slices gets its dates from the slices.
 namespace criterion {
+/// What the boxes of a period hold that begins and ends today. Around midnight documents may bear the
+/// business day before or after the calendar's.
+Value firstOfToday(const Shop &shop);
+Value lastOfToday(const Shop &shop);
+
 /// What the first box of a period holds when the window opens. The last one holds today.
 enum class Since { Ever, Today };
 

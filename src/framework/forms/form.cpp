@@ -38,19 +38,19 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
     Entry *entry = entryOf(watched);
     if (!entry) return QWidget::eventFilter(watched, event);
     auto *line = qobject_cast<QLineEdit *>(watched);
+    const bool focused = event->type() == QEvent::FocusIn;
+    const bool clicked = event->type() == QEvent::MouseButtonRelease;
+    if (focused) emit entered(watched->objectName());
+    // An empty value is selected, so that typing replaces it: 35 before a 0 would make 350. That happens
+    // after the click, by when a scanner may have typed already.
+    if ((focused || clicked) && line && open(*entry) && valueOf(*entry).isBlank())
+        QMetaObject::invokeMethod(
+            line,
+            [line] {
+                if (!line->isModified()) line->selectAll();
+            },
+            Qt::QueuedConnection);
     switch (event->type()) {
-    case QEvent::FocusIn:
-        emit entered(watched->objectName());
-        // An empty value is selected, so that typing replaces it. That happens after the click, by when a
-        // scanner may have typed already.
-        if (line && open(*entry) && valueOf(*entry).isBlank())
-            QMetaObject::invokeMethod(
-                line,
-                [line] {
-                    if (!line->isModified()) line->selectAll();
-                },
-                Qt::QueuedConnection);
-        break;
     case QEvent::FocusOut: {
         const auto reason = static_cast<QFocusEvent *>(event)->reason();
         // The user doesn't leave a field by being sent back to another one. Two wrong fields would refuse

@@ -86,13 +86,17 @@ void Keypad::serve(const QString &column) {
     m_column = column.toStdString();
     const auto field = std::ranges::find(m_form.fields(), m_column, &FormField::column);
     m_caption = field->caption.trimmed();
-    m_isDate = field->kind == FormField::Date;
     if (!m_entry) return;
     const QString typed = m_form.typed(m_column);
     m_entry->setEchoMode(field->kind == FormField::Secret ? QLineEdit::Password : QLineEdit::Normal);
     m_entry->setInputMethodHints(editor->inputMethodHints());
     m_entry->setMaxLength(std::max(100, int(typed.size())));
+    // A price that begins with a letter would be stored as 0, and a scanned code as a price.
+    const bool isNumber = field->kind == FormField::Number;
+    m_entry->setValidator(isNumber ? static_cast<const QLineEdit *>(editor)->validator() : nullptr);
+    m_entry->setProperty("figure", isNumber);
     m_entry->setText(typed);
+    m_served = m_entry->text();
 }
 
 QLineEdit *Keypad::line() const {
@@ -113,6 +117,7 @@ void Keypad::write(const QString &text) {
     line()->setFocus();
     line()->selectAll();
     line()->insert(text);
+    line()->end(false); // what the line refused has left its text selected
 }
 
 void Keypad::append(const QString &text) {
@@ -137,14 +142,14 @@ void Keypad::takeBack() {
     if (auto *field = qobject_cast<QLineEdit *>(m_form.editor(m_column))) field->end(false);
 }
 
-/// Enters the line because the record is saved. A text that is no date goes into its field as it is, to be
-/// refused there: as an empty date it would erase the old one.
+/// Enters the line because the record is saved. It goes into its field as it is, to be refused there when it
+/// is wrong: taken back, a text that is no date becomes an empty one.
 void Keypad::enterLine() {
-    const QString typed = m_entry->text();
-    m_form.type(m_column, typed);
     auto *field = qobject_cast<QLineEdit *>(m_form.editor(m_column));
-    if (!field || !field->text().isEmpty() || typed.trimmed().isEmpty() || !m_isDate) return;
-    field->insert(typed);
+    if (!field) return m_form.type(m_column, m_entry->text());
+    if (field->isReadOnly()) return;
+    field->selectAll();
+    field->insert(m_entry->text());
     field->setModified(true);
 }
 
@@ -156,14 +161,14 @@ void Keypad::lookUpPhrase() {
 
 bool Keypad::eventFilter(QObject *watched, QEvent *event) {
     if (watched == &m_form) {
-        if (event->type() == pendingInputEvent && m_entry->isModified() && !m_column.empty()) {
-            m_entry->setModified(false);
+        if (event->type() == pendingInputEvent && m_entry->text() != m_served && !m_column.empty()) {
+            m_served = m_entry->text();
             enterLine();
         }
     } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
         m_entry->clearFocus(); // else the focus would go to the form's last field, and scroll to it
         m_entry->setText({});
-        m_entry->setModified(false);
+        m_served.clear();
     } else if (event->type() == QEvent::MouseButtonDblClick) {
         lookUpPhrase();
         return true;

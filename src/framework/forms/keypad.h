@@ -47,7 +47,7 @@ private:
     const KeypadSpec m_spec;
     std::string m_column;         ///< the field that is served
     QString m_caption;            ///< that field's caption, which also names its phrases
-    bool m_isDate = false;        ///< that field holds a date
+    QString m_served;             ///< what the line got from the field, or has entered there
     QString m_group = "共用片語"; ///< phrases that the entry line offers
     QLineEdit *m_entry = nullptr;
     Key *m_letter = nullptr;

@@ -86,7 +86,9 @@ MenuEntry MenuEntry::needs(Test test, const QString &message) const {
     return entry;
 }
 
-MenuEntry settingsEntry(const QString &caption, int page) { return {caption, settingsWindow, {page}}; }
+MenuEntry settingsEntry(const QString &caption, const QString &page) {
+    return {caption, settingsWindow, {page}};
+}
 
 void addModuleMenu(WindowTable &windows, MenuSpec spec) {
     for (const MenuEntry &entry : spec.entries) windows.mention(entry.window);

@@ -21,8 +21,8 @@ struct MenuEntry {
     MenuEntry needs(Test test, const QString &message) const;
 };
 
-/// The button that opens the advanced settings on the page of a module, counted from 1.
-MenuEntry settingsEntry(const QString &caption, int page);
+/// The button that opens the advanced settings on the page of a module, which is named by its title.
+MenuEntry settingsEntry(const QString &caption, const QString &page);
 
 /// The small menu of a module, as data.
 struct MenuSpec {

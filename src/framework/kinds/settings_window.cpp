@@ -26,7 +26,7 @@ namespace {
 class SettingsWindow : public Dialog {
 public:
     SettingsWindow(const Desk &opener, const SettingsSpec &spec);
-    void run(int page);
+    void run(const QString &page);
     void setVisible(bool visible) override;
 
 protected:
@@ -51,6 +51,7 @@ private:
     QWidget *makePage(const SettingsPage &page);
     QWidget *makePanel(const QString &title, std::span<const SettingRow> rows, int captionWidth);
     QWidget *makeLine(const SettingRow &row, int captionWidth);
+    int pageNamed(const QString &title) const;
     void turnTo(int page);
     void turnBy(int steps);
     void follow();
@@ -79,11 +80,11 @@ SettingsWindow::SettingsWindow(const Desk &opener, const SettingsSpec &spec)
     follow();
 }
 
-void SettingsWindow::run(int page) {
+void SettingsWindow::run(const QString &page) {
     if (m_spec.logs != SettingsSpec::Nothing) finishWindow(desk, *this);
     if (m_pages) {
         makeFull(*this);
-        turnTo(page >= 0 && page < m_pages->count() ? page : 0);
+        turnTo(page.isEmpty() ? 0 : pageNamed(page));
     } else {
         resize(sizeHint().expandedTo({px(640), 0}));
     }
@@ -224,6 +225,13 @@ QWidget *SettingsWindow::makeLine(const SettingRow &row, int captionWidth) {
     return line;
 }
 
+int SettingsWindow::pageNamed(const QString &title) const {
+    const auto found = std::ranges::find(m_spec.pages, title, &SettingsPage::title);
+    if (found == m_spec.pages.end())
+        throw std::logic_error("no page of settings named " + title.toStdString());
+    return int(found - m_spec.pages.begin());
+}
+
 void SettingsWindow::turnTo(int page) {
     m_pages->setCurrentIndex(page);
     for (const Tab &tab : m_tabs) tab.key->setChecked(tab.page == page);
@@ -301,7 +309,7 @@ void addSettingsWindow(WindowTable &windows, SettingsSpec spec) {
         requireRight(desk.shop, Session::Edit); // the rights themselves are switched here
         if (spec.opening) spec.opening(desk.shop);
         SettingsWindow window(desk, spec);
-        window.run(page.empty() ? 0 : int(page.front().integer()) - 1);
+        window.run(page.empty() ? QString() : page.front().text());
         if (spec.saved && window.result() == QDialog::Accepted) spec.saved(desk.shop);
         return std::nullopt;
     });

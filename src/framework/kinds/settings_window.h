@@ -4,7 +4,7 @@
 /// A window that changes settings, as data. See src/setup/general_settings.cpp.
 ///
 /// Its save stores what the user changed and nothing else, and puts it in force once the file is written.
-/// Opened with a number it starts on that page, counted from 1.
+/// Opened with the title of a page it starts there.
 struct SettingsSpec {
     enum Log {
         Nothing, ///< nothing is logged, and no script runs

@@ -226,7 +226,7 @@ public:
         view->horizontalHeader()->setStretchLastSection(false);
         view->viewport()->installEventFilter(this);
         const auto fit = [this] {
-            if (widenNumbers()) share();
+            if (measure()) share();
         };
         connect(view->model(), &QAbstractItemModel::modelReset, this, fit);
         connect(view->model(), &QAbstractItemModel::rowsInserted, this, fit);
@@ -238,7 +238,7 @@ public:
 protected:
     bool eventFilter(QObject *, QEvent *event) override {
         if (event->type() != QEvent::Resize) return false;
-        widenNumbers();
+        measure();
         share();
         return false;
     }
@@ -246,7 +246,7 @@ protected:
 private:
     /// Measures the rows in sight. A number that is cut would be misread, so its column grows to hold it.
     /// True when something has grown.
-    bool widenNumbers() {
+    bool measure() {
         const QAbstractItemModel &model = *m_view->model();
         const int first = std::max(0, m_view->rowAt(0));
         const int inSight = m_view->viewport()->height() / m_view->verticalHeader()->defaultSectionSize() + 2;

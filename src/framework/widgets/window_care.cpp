@@ -2,6 +2,7 @@
 #include "framework/widgets/composing.h"
 #include "framework/widgets/edit_menu.h"
 #include "framework/widgets/screen_keyboard.h"
+#include "framework/widgets/typed_ahead.h"
 #include "framework/widgets/wait_notice.h"
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
@@ -18,12 +19,12 @@
 
 constexpr int finger = 20; ///< pixels between two touches of the same place
 
+static TypedAhead typedAhead; ///< on the one keyboard
+
 static bool takesText(const QWidget *widget) {
     return qobject_cast<const QLineEdit *>(widget) || qobject_cast<const QAbstractSpinBox *>(widget) ||
            qobject_cast<const QPlainTextEdit *>(widget) || qobject_cast<const QTextEdit *>(widget);
 }
-
-static bool isPrinted(const QKeyEvent *key) { return !key->text().isEmpty() && key->text()[0].isPrint(); }
 
 /// The window that waits behind a modal dialog.
 static QWidget *behind(QObject *object) {
@@ -50,6 +51,10 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
         if (QWidget *below = behind(object)) {
             missWaitingScans(below);
             auto *window = static_cast<QWidget *>(object);
+            if (isAtTill(below))
+                typedAhead.giveSoon(this, [this, opened = QPointer(window)](QWidget *front) {
+                    if (front == opened) missWaitingScans(front);
+                });
             const QWidget *first = below;
             while (first->parentWidget()) first = first->parentWidget();
             if (first->isFullScreen() && window->size() == first->size())
@@ -65,6 +70,7 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
         return false;
     case QEvent::KeyPress: {
         auto *key = static_cast<QKeyEvent *>(event);
+        typedAhead.afterEntry = endsCode(key);
         if (qobject_cast<QComboBox *>(object) && key->key() == Qt::Key_F4) {
             key->ignore(); // F4 is the window's undo key, so it must not open the list of choices
             return true;
@@ -78,7 +84,10 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
     case QEvent::InputMethodQuery:
         return refusesInputMethod(object, static_cast<QInputMethodQueryEvent *>(event));
     case QEvent::InputMethod: noteComposing(object, *static_cast<QInputMethodEvent *>(event)); return false;
-    case QEvent::Shortcut: commitComposing(); return false;
+    case QEvent::Shortcut:
+        typedAhead.afterEntry = false;
+        commitComposing();
+        return false;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
         if (object->inherits("QWidgetWindow")) commitComposing(); // before the focus moves
@@ -153,23 +162,10 @@ void tellMissedScan(QWidget *front, const QString &code) {
     }
 }
 
-/// Whether this window is a till, or lies over one.
-static bool isAtTill(const QWidget *window) {
-    while (window->parentWidget() && !window->property("till").toBool())
-        window = window->parentWidget()->window();
-    return window->property("till").toBool();
-}
-
 /// Whether a code would be taken for an amount there, or for the answer to a message.
 static bool takesNoCode(const QWidget *focus) {
     if (!takesText(focus) || focus->property("pays").toBool()) return true;
     return focus->property("figure").toBool() && isAtTill(focus->window());
-}
-
-constexpr int shortestCode = 4;
-
-static bool endsCode(const QKeyEvent *key) {
-    return key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter || key->key() == Qt::Key_Tab;
 }
 
 /// Milliseconds. Keys that an input method has looked at come without their time.
@@ -177,11 +173,18 @@ static quint64 timeOf(const QKeyEvent *key) {
     return key->timestamp() ? key->timestamp() : quint64(QDeadlineTimer::current().deadline());
 }
 
+/// Whether the key follows the last of the quick characters as fast as from a scanner. Some take their time
+/// for the key that ends a code; but nobody types so many characters at that pace.
+static bool isQuick(const QKeyEvent *key, const QString &characters, quint64 last, int pause) {
+    const bool endsScan = endsCode(key) && characters.size() >= shortestCode;
+    return timeOf(key) - last < quint64(endsScan ? 3 * pause : pause);
+}
+
 /// Whether this key is no more than the end of a scanned code.
 bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
     QWidget *window = QApplication::activeModalWidget(), *focus = QApplication::focusWidget();
     if (!window) return false;
-    const bool quick = timeOf(key) - m_lastCharacter < quint64(scannerPause);
+    const bool quick = isQuick(key, m_quick, m_lastCharacter, scannerPause);
     if (isPrinted(key) && receiver == focus) {
         if (!quick) m_quick.clear();
         if (m_quick.isEmpty() || !m_before.isOf(focus)) m_before = FieldBefore(focus);
@@ -204,8 +207,8 @@ bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
     return true;
 }
 
-/// Keys that wait while the program is busy are addressed to the window of that moment, and are lost as soon
-/// as a dialog covers it.
+/// Keys that wait while the program is busy are addressed to the window of that moment, and would be lost as
+/// soon as a dialog covers it. What a person has typed is kept for the dialog.
 void WindowCare::missWaitingScans(QWidget *window) {
     if (m_covered) return void(m_covered = nullptr); // a message that came up meanwhile wants its answer
     if (!isAtTill(window)) return;
@@ -231,7 +234,7 @@ bool WindowCare::holdsBack(QObject *object, QEvent *event) {
     if (!object->isWindowType()) return false;
     m_hadKeys = true;
     const auto *key = static_cast<QKeyEvent *>(event);
-    const bool quick = timeOf(key) - m_lastCharacter < quint64(scannerPause);
+    const bool quick = isQuick(key, m_quick, m_lastCharacter, scannerPause);
     if (isPrinted(key)) {
         if (!quick) m_quick.clear();
         m_quick += key->text();
@@ -239,8 +242,13 @@ bool WindowCare::holdsBack(QObject *object, QEvent *event) {
         m_before = FieldBefore();
     } else if (endsCode(key)) {
         const QString code = std::exchange(m_quick, {});
-        if (quick && code.size() >= shortestCode) tellMissedScan(m_covered, code);
+        if (quick && code.size() >= shortestCode) {
+            typedAhead.dropLast(code.size());
+            tellMissedScan(m_covered, code);
+            return true;
+        }
     }
+    typedAhead.keep(*key);
     return true;
 }
 

@@ -126,6 +126,7 @@ QString FileLine::text(int column) const {
 Value FileLine::value(int column, const schema::Field &field) const {
     using enum schema::Type;
     const bool isText = field.type == Text || field.type == Memo;
+    // A formula's 0 may stand for a text that wasn't saved, but is sound as a number.
     QString cell = !isText && cells.value(column) == "0" ? "0" : text(column);
     if (isText) refuseSpoiledNumber(*this, column, cell);
     if (field.type == Text && std::ranges::any_of(std::as_const(cell), isControl))

@@ -7,6 +7,7 @@
 #include "trade/purchase_line.h"
 #include "trade/sale.h"
 #include "trade/serials.h"
+#include "trade/stock.h"
 
 namespace {
 /// A purchase as the back office types it, at the standard costs of the goods.
@@ -72,7 +73,8 @@ void sample::buyInvoiceBook(Shop &shop) {
 
 Decimal sample::onShelf(const Shop &shop, const QString &code) {
     const Row goods = shop.store.readOne("SELECT pgoodno, pqty FROM goods WHERE goodno=?", {code});
-    if (!goods["pgoodno"].isBlank()) return onShelf(shop, goods["pgoodno"].text()) / goods["pqty"].number();
+    if (!goods["pgoodno"].isBlank())
+        return onShelf(shop, goods["pgoodno"].text()) / stockUnitsIn(goods["pqty"]);
     return BookStock(shop, {}).quantity(shop.settings.text(Setting::pos_default_store), code);
 }
 

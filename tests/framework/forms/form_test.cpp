@@ -180,9 +180,11 @@ TEST(Form, ADateIsReplacedByTypingAndTwoWrongOnesAreRefusedOnce) {
     form.focusFirst();
     type(form, "115.4.1");
     EXPECT_EQ(form.value("bpdate").date(), QDate(2026, 4, 1));
-    for (const char *column : {"bpdate", "epdate"})
-        static_cast<QLineEdit *>(form.editor(column))->setText({}),
-            static_cast<QLineEdit *>(form.editor(column))->insert("99");
+    for (const char *column : {"bpdate", "epdate"}) {
+        auto *line = static_cast<QLineEdit *>(form.editor(column));
+        line->setText({});
+        line->insert("99");
+    }
     press(form, Qt::Key_Tab);
     EXPECT_EQ(desk.shop.messages.asked, QStringList{"S日期有誤,請重新輸入"});
 }

@@ -26,6 +26,7 @@ struct KeypadTest : testing::Test, TestDesk {
         RecordSpec its = spec;
         its.keypad->target = target;
         window = std::make_unique<RecordWindow>(desk, its);
+        window->setModal(true);
         show(*window);
     }
     /// Touches keys, given with blanks between them.
@@ -168,6 +169,19 @@ TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
     EXPECT_EQ(stored("listprice").number(), 1200);
 
     window->press("editbtn");
+    touchField("listprice");
+    touch("清除 中班 5 letter 晚班 9");
+    window->press("savebtn");
+    EXPECT_EQ(stored("listprice").number(), 59) << "what begins with a letter would be 0";
+
+    window->press("editbtn");
+    touchField("listprice");
+    touch("清除 －");
+    window->press("savebtn");
+    EXPECT_EQ(shop.messages.last(), "S數字有誤,請重新輸入");
+    window->press("abortbtn");
+
+    window->press("editbtn");
     touchField("datadate");
     press(*window, Qt::Key_A, Qt::ControlModifier);
     type(*window, "115.3.");
@@ -182,4 +196,21 @@ TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
     EXPECT_EQ(shop.messages.last(), "S日期有誤,請重新輸入");
     EXPECT_EQ(stored("datadate").date(), QDate(2026, 3, 16));
     window->press("abortbtn");
+}
+
+TEST_F(KeypadTest, AScanOverATillIsNoNumberInItsLine) {
+    TestCare care;
+    shop.settings.set(Setting::ui_no_continue_after_save, true);
+    shop.add("goods", {{"goodno", "7"}, {"listprice", 35}});
+    open(KeypadSpec::EntryLine);
+    window->setProperty("till", true);
+    window->press("editbtn");
+    touchField("listprice");
+    touch("清除 5");
+    QTest::qWait(220);
+    care.scannerPause = 200;
+    type(*window, "96385074\r");
+    EXPECT_EQ(entry().text(), "5");
+    window->press("savebtn");
+    EXPECT_EQ(shop.store.find("goods", "goodno", "7")["listprice"].number(), 5);
 }

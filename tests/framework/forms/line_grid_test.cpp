@@ -247,6 +247,16 @@ TEST_F(LineGridTest, TypingReplacesWhatAClickedCellHolds) {
     EXPECT_EQ(window->lines()->lines()[0]["tradeqty"].number(), Decimal(2));
 }
 
+TEST_F(LineGridTest, TypingReplacesTheFigureOfAnOpenCellThatIsClicked) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r");
+    auto *quantity = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    ASSERT_TRUE(quantity);
+    QTest::mouseClick(quantity, Qt::LeftButton, {}, QPoint(3, quantity->height() / 2));
+    type(*window, "2\r");
+    EXPECT_EQ(window->lines()->lines()[0]["tradeqty"].number(), Decimal(2));
+}
+
 TEST_F(LineGridTest, KeysCopyAndRemoveLinesAndLeadOutOfThem) {
     press(*window, Qt::Key_F6);
     type(*window, "G1\r2");

@@ -18,7 +18,7 @@ struct ModuleMenuTest : testing::Test, TestDesk {
         addModuleMenu(windows,
                       {.name = "module",
                        .title = "電子發票功能選擇視窗",
-                       .entries = {settingsEntry("電子發票傳輸參數", 22),
+                       .entries = {settingsEntry("電子發票傳輸參數", "電子發票"),
                                    MenuEntry{"電子發票傳輸作業", "list"}.when(byOurselves),
                                    MenuEntry{"電子發票傳輸作業", "platform"}.when(std::not_fn(byOurselves)),
                                    MenuEntry{"空白發票匯出", "blank"}.needs(byOurselves, "S請至平台")}});
@@ -37,6 +37,6 @@ TEST_F(ModuleMenuTest, StaysOpenAndFollowsTheSettingsThatItsOwnButtonChanged) {
         press(menu, Qt::Key_F9);
     });
     desk.open("module");
-    EXPECT_EQ(opened, QStringList({"list", "blank", "advmark 22", "platform"}));
+    EXPECT_EQ(opened, QStringList({"list", "blank", "advmark 電子發票", "platform"}));
     EXPECT_EQ(shop.messages.last(), "S請至平台");
 }

@@ -222,7 +222,6 @@ struct Tour : AllWindows {
     void look(QWidget &window, const QString &name) {
         for (int round = 0; round < 6; ++round)
             QCoreApplication::processEvents(); // layouts settle one by one
-        if (!window.isVisible()) return;       // the key for cash opens the payment, pays and closes it
         QString sight = name;
         for (const QWidget *widget : window.findChildren<QWidget *>()) {
             if (!widget->isVisible()) continue;
