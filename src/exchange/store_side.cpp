@@ -69,20 +69,32 @@ public:
         , m_replace(replace)
         , m_today(today) {}
 
-    void take(Record record) override { m_records.push_back(std::move(record)); }
+    void take(Record record) override {
+        m_rows += 1 + record.lines.size();
+        m_records.push_back(std::move(record));
+        if (!m_kind.whole() && m_rows >= rowsAtOnce) store();
+    }
 
     /// When no records came, the table stays as it is: a shop can't work without its shifts, warehouses and
     /// staff.
     void finish() override {
-        if (m_records.empty()) return;
+        if (!m_records.empty()) store();
+    }
+
+private:
+    static constexpr size_t rowsAtOnce = 1000; ///< no till waits long for so many
+
+    void store() {
         m_store.write([&] {
             if (m_kind.whole()) return replaceTable();
             for (const Record &record : m_records) write(record);
             for (const auto &[customer, day] : m_firstSales) reopenBalances(m_store, customer, day, m_today);
         });
+        m_records.clear();
+        m_firstSales.clear();
+        m_rows = 0;
     }
 
-private:
     Row stored(const Record &record) {
         return m_store.find(m_kind.table, m_kind.key, record.head[m_kind.key]);
     }
@@ -171,7 +183,8 @@ private:
     const bool m_replace;
     const QDate m_today;
     std::map<QString, QDate> m_firstSales; ///< of those that were written, by customer
-    std::vector<Record> m_records;
+    std::vector<Record> m_records;         ///< for the next store()
+    size_t m_rows = 0;                     ///< theirs, with the lines
 };
 }
 
