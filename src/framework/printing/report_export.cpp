@@ -116,10 +116,14 @@ void makeScript(const Shop &shop, const QString &name) {
 
 static std::vector<Sheet> runExportScript(const Desk &desk, const QString &file, const ReportData &data,
                                           const Going &going) {
+    QJSEngine engine;
     ExportOutput output{
         [&](const QString &ending) { return freshFile(desk.shop, QFileInfo(file).baseName(), ending); },
-        [&] { return going(0.5); }};
-    QJSEngine engine;
+        [&] {
+            bool goesOn = true;
+            offTheClock(engine, [&] { goesOn = going(0.5); }); // the program's own work may take its time
+            return goesOn;
+        }};
     addLibrary(engine, desk.shop);
     addExportRoutines(engine, desk, data, output);
     QJSValue values = toScript(engine, data.values);
@@ -128,8 +132,13 @@ static std::vector<Sheet> runExportScript(const Desk &desk, const QString &file,
     engine.globalObject().setProperty("rows", rowsForScript(engine, data.rows, stretch(going, 0, 0.5)));
     engine.globalObject().setProperty("values", values);
 
-    const QJSValue result =
-        runScript(engine, readScript(file), file, std::chrono::minutes(10), output.goesOn);
+    QJSValue result;
+    try {
+        result = runScript(engine, readScript(file), file, std::chrono::seconds(30));
+    } catch (const ScriptError &) {
+        if (!output.goesOn()) throw Stopped();
+        throw;
+    }
     std::vector<Sheet> &books = output.books;
     const bool listed = std::ranges::any_of(books, [](const Sheet &book) { return !book.rows.empty(); });
     if (listed || (!result.isArray() && (output.any || !books.empty()))) return books;

@@ -1,5 +1,4 @@
 #include "framework/scripts/script.h"
-#include "base/stopped.h"
 #include "base/text.h"
 #include "core/attempt.h"
 #include "core/search_path.h"
@@ -41,75 +40,6 @@ private:
     std::jthread m_thread;
 };
 
-/// A script's thread, and the steps that it has this one do. Both never run at once.
-class Beside {
-public:
-    /// Calls `meanwhile` many times a second until `script` has ended.
-    static void run(const std::function<void()> &script, const std::function<void()> &meanwhile) {
-        Beside here;
-        const std::jthread thread([&] {
-            s_here = &here;
-            script();
-            const std::lock_guard lock(here.m_mutex);
-            here.m_ended = true;
-            here.m_changed.notify_all();
-        });
-        here.serve(meanwhile);
-    }
-    /// Runs steps in the program's own thread, whichever this is.
-    static void leave(const std::function<void()> &steps) { s_here ? s_here->hand(steps) : steps(); }
-
-private:
-    void hand(const std::function<void()> &steps) {
-        std::unique_lock lock(m_mutex);
-        m_steps = &steps;
-        m_changed.notify_all();
-        m_changed.wait(lock, [this] { return !m_steps; });
-    }
-
-    void serve(const std::function<void()> &meanwhile) {
-        constexpr std::chrono::milliseconds turn(20);
-        auto next = std::chrono::steady_clock::now() + turn;
-        std::unique_lock lock(m_mutex);
-        while (!m_ended) {
-            m_changed.wait_until(lock, next, [this] { return m_steps || m_ended; });
-            if (const auto *steps = m_steps) {
-                lock.unlock();
-                (*steps)();
-                lock.lock();
-                m_steps = nullptr;
-                m_changed.notify_all();
-            }
-            if (std::chrono::steady_clock::now() < next) continue;
-            lock.unlock();
-            meanwhile();
-            lock.lock();
-            next = std::chrono::steady_clock::now() + turn;
-        }
-    }
-
-    static inline thread_local Beside *s_here = nullptr; ///< in the script's thread
-    std::mutex m_mutex;
-    std::condition_variable m_changed;
-    const std::function<void()> *m_steps = nullptr;
-    bool m_ended = false;
-};
-
-/// Stands for an object whose functions must run in the program's own thread.
-class Deputy : public QObject {
-public:
-    explicit Deputy(QObject *object) : QObject(object), m_object(object) {}
-    const QMetaObject *metaObject() const override { return m_object->metaObject(); }
-    int qt_metacall(QMetaObject::Call call, int id, void **arguments) override {
-        int rest = 0;
-        Beside::leave([&] { rest = m_object->qt_metacall(call, id, arguments); });
-        return rest;
-    }
-
-private:
-    QObject *const m_object;
-};
-
 /// Entries of a trace are "function:line:column:file".
 QString lineIn(const QStringList &trace, const QString &file) {
     for (const QString &entry : trace)
@@ -142,23 +72,17 @@ ScriptError error(const QString &file, const QString &line, const QJSValue &what
 }
 
 QJSValue runScript(QJSEngine &engine, const QString &script, const QString &file,
-                   std::chrono::milliseconds limit, const std::function<bool()> &goesOn) {
+                   std::chrono::milliseconds limit) {
     const QString name = QFileInfo(file).fileName();
     QStringList trace;
     QJSValue result;
-    bool stopped = false;
-    const auto evaluate = [&] { result = engine.evaluate(script, name, 1, &trace); };
-    const auto listen = [&] {
-        if (!goesOn()) engine.setInterrupted(stopped = true);
-    };
     {
         const Watch watch(engine, limit);
-        goesOn ? Beside::run(evaluate, listen) : evaluate();
+        result = engine.evaluate(script, name, 1, &trace);
     }
-    const bool tookTooLong = engine.isInterrupted();
+    const bool stopped = engine.isInterrupted();
     engine.setInterrupted(false);
-    if (stopped) throw Stopped();
-    if (tookTooLong)
+    if (stopped)
         throw ScriptError(text("程式 %1 執行過久,已停止", "%1 took too long and was stopped").arg(name));
     if (!result.isError() && trace.isEmpty()) return result;
     QString line = result.isError() ? result.property("lineNumber").toString() : QString();
@@ -174,8 +98,7 @@ void checkScript(const QString &script, const QString &file) {
 }
 
 void addFunctions(QJSEngine &engine, QObject *object) {
-    engine.newQObject(object); // from then on the object knows its engine
-    const QJSValue library = engine.newQObject(new Deputy(object));
+    const QJSValue library = engine.newQObject(object);
     const QMetaObject &functions = *object->metaObject();
     for (int i = functions.methodOffset(); i < functions.methodCount(); ++i) {
         const QString name = functions.method(i).name();

@@ -19,13 +19,8 @@ public:
 
 /// Runs JavaScript and gives its last value. A script knows only what the caller puts into the engine: no
 /// files, no programs, no network. One that doesn't end is stopped. Throws ScriptError.
-///
-/// With `goesOn` the script runs in a thread of its own, and only the functions that it calls run in this
-/// one. Meanwhile `goesOn` is called many times a second. Once it gives false, the script is stopped, which
-/// throws Stopped.
 QJSValue runScript(QJSEngine &engine, const QString &text, const QString &file,
-                   std::chrono::milliseconds limit = std::chrono::seconds(5),
-                   const std::function<bool()> &goesOn = {});
+                   std::chrono::milliseconds limit = std::chrono::seconds(5));
 /// Reads the script to its end without running it. Throws ScriptError.
 void checkScript(const QString &text, const QString &file);
 

@@ -1,4 +1,3 @@
-#include "base/stopped.h"
 #include "framework/scripts/script.h"
 #include <QJSEngine>
 #include <gtest/gtest.h>
@@ -25,12 +24,4 @@ TEST(Script, TellsFileAndLineAndEndsInTime) {
     EXPECT_EQ(runScript(engine, "1 + 1", "a.js").toInt(), 2) << "the engine stays usable";
     EXPECT_NO_THROW(checkScript("nobody.knows();", "a.js")) << "a check runs nothing";
     EXPECT_THROW(checkScript("let a = ;", "a.js"), ScriptError);
-}
-
-TEST(Script, ALongOneIsStoppedByItsUser) {
-    QJSEngine engine;
-    int asked = 0;
-    const auto goesOn = [&] { return ++asked < 3; };
-    EXPECT_THROW(runScript(engine, "for (;;) {}", "a.js", std::chrono::seconds(60), goesOn), Stopped);
-    EXPECT_EQ(runScript(engine, "1 + 1", "a.js", std::chrono::seconds(60), [] { return true; }).toInt(), 2);
 }
