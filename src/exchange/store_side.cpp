@@ -116,7 +116,7 @@ private:
         // Its void has taken back stock, payment and balances; a copy from before would bring it to life.
         if (m_kind.number == kinds::Sales && old && old["outmark"].on()) return;
         if (old)
-            m_store.update(m_kind.table, old, withInvoiceMarks(old, record.head));
+            m_store.update(m_kind.table, old, withWhatCameLater(old, record.head));
         else
             m_store.insert(m_kind.table, record.head);
         if (m_kind.lines) writeLines(record);
@@ -124,11 +124,16 @@ private:
         if (m_kind.number == kinds::Sales) noteSale(record.head);
     }
 
-    /// A sale may come back as it was sent, before its invoice was reported or printed.
-    static Row withInvoiceMarks(const Row &old, Row sale) {
+    /// A document may come back as it was sent, before its invoice was reported or printed, or more was paid.
+    static Row withWhatCameLater(const Row &old, Row came) {
         for (const char *mark : {"transmk", "btransmk", "prtmark"})
-            if (old.has(mark) && old[mark].on() && sale.has(mark)) sale.set(mark, 1);
-        return sale;
+            if (old.has(mark) && old[mark].on() && came.has(mark)) came.set(mark, 1);
+        const auto paid = [](const Row &row) { return row["moneypay"].number().abs(); };
+        if (old.has("moneypay") && came.has("moneypay") && old["tamount"] == came["tamount"] &&
+            paid(old) > paid(came))
+            for (const char *field : {"moneypay", "paydate"})
+                if (came.has(field)) came.set(field, old[field]);
+        return came;
     }
 
     void openBalances(const Row &customer) {

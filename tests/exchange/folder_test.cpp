@@ -132,3 +132,17 @@ TEST_F(FolderTest, RefusesWhatIsNoOtherInstallation) {
     }
     EXPECT_EQ(QDir(empty.path()).entryList(QDir::Files), QStringList());
 }
+
+TEST_F(FolderTest, WhatWasPaidSinceOutlastsTheCopyThatComesBack) {
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    addSale(shop, "1", {"A"}, {{"tamount", 258}, {"debtamt", 258}});
+    shop.add("inp", {{"tradeno", "P"}, {"tradedate", today}, {"tamount", 900}});
+    for (const int kind : {Sales, Purchases}) send(kind);
+    shop.store.write([&] {
+        shop.store.execute("UPDATE outp SET moneypay = ?", {Decimal(200)});
+        shop.store.execute("UPDATE inp SET moneypay = ?, paydate = ?", {Decimal(900), today});
+    });
+    for (const int kind : {Sales, Purchases}) fetch(kind);
+    EXPECT_EQ(here("SELECT moneypay FROM outp"), "200");
+    EXPECT_EQ(here("SELECT moneypay, paydate = tradedate AS [same:count] FROM inp"), "900 1");
+}
