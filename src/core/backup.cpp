@@ -1,4 +1,5 @@
 #include "core/backup.h"
+#include "base/beside.h"
 #include "base/paths.h"
 #include "base/stopped.h"
 #include "base/text.h"
@@ -61,23 +62,26 @@ bool makeRoot(const QString &root) {
     return made;
 }
 
-/// Asks before a copy is replaced by one with less than half its records. A shop that has lost its data must
-/// not wipe out the backup that could bring them back.
-bool mayReplace(Shop &shop, const QString &place) {
+qint64 recordsOfCopy(const Shop &shop, const QString &place) {
     const QString copy = place + "/data/" + QFileInfo(shop.store.file()).fileName();
-    qint64 kept = 0, now = 0;
+    qint64 all = 0;
     try {
         if (QFile::exists(copy))
-            for (const auto &[table, records] : recordsIn(copy)) kept += records;
+            for (const auto &[table, records] : recordsIn(copy)) all += records;
     } catch (const StoreError &) { // a copy that can't be read is worth nothing
+        return 0;
     }
-    for (const schema::Table &table : schema::tables())
-        now += shop.store.readValue(QString("SELECT count(*) FROM ") + table.name).integer();
+    return all;
+}
+
+/// Asks before a copy is replaced by one with less than half its records. A shop that has lost its data must
+/// not wipe out the backup that could bring them back.
+bool mayReplace(Messages &messages, qint64 kept, qint64 now) {
     return 2 * now >= kept ||
-           shop.messages.ask(text("N上週的備份有 %1 筆資料,目前只有 %2 筆。確定要以目前的資料取代它",
-                                  "NLast week's copy has %1 records, the shop has only %2 now. Replace it")
-                                 .arg(kept)
-                                 .arg(now));
+           messages.ask(text("N上週的備份有 %1 筆資料,目前只有 %2 筆。確定要以目前的資料取代它",
+                             "NLast week's copy has %1 records, the shop has only %2 now. Replace it")
+                            .arg(kept)
+                            .arg(now));
 }
 
 void copyShop(Shop &shop, const QString &to, const Going &going) {
@@ -124,7 +128,6 @@ bool backup7(Shop &shop, const BelowBar &below) {
     if (isNew && !messages.ask(question + root)) return false;
 
     const QString place = QString("%1/%2").arg(root).arg(shop.clock.today().dayOfWeek());
-    if (!mayReplace(shop, place)) return false;
     const QString fresh = place + ".new";
     if ((isNew && !makeRoot(root)) || !QDir(fresh).removeRecursively() || !QDir().mkpath(fresh)) {
         messages.msgbox(
@@ -133,7 +136,18 @@ bool backup7(Shop &shop, const BelowBar &below) {
         return false;
     }
     try {
-        below([&](const Going &going) { copyShop(shop, fresh, going); });
+        qint64 kept = 0, now = 0;
+        below([&](const Going &going) {
+            copyShop(shop, fresh, going);
+            bool goesOn = true;
+            const auto count = [&] {
+                kept = recordsOfCopy(shop, place);
+                if (kept > 0) now = recordsOfCopy(shop, fresh);
+            };
+            beside(count, [&] { goesOn = goesOn && (!going || going(1)); });
+            if (!goesOn) throw Stopped();
+        });
+        if (!mayReplace(messages, kept, now)) throw Stopped();
         exchange(fresh, place);
         messages.msgbox(
             text("S備份完成,請離開系統,重新進入!", "SBackup is complete,please leave the system,re-enter!"));
