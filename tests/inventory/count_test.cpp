@@ -166,6 +166,13 @@ TEST_F(CountWindow, AHugeCountIsNotDeletedBeforeItIsSaidThatOtherStationsWillWai
             window.press("delbtn");
             EXPECT_EQ(shop.messages.asked.join(' ').contains("共有 10000 筆資料要處理,期間其他工作站須等候"),
                       othersWork);
+            if (!othersWork) return;
+            shop.messages.asked.clear();
+            shop.messages.answers = {Answer::No, Answer::Yes};
+            window.press("newbtn");
+            window.press("savebtn");
+            EXPECT_FALSE(shop.messages.asked.join(' ').contains("須等候")) << "a new count without lines";
+            window.press("delbtn");
         });
         EXPECT_EQ(stored(), othersWork ? 10000 : 0);
     }

@@ -361,8 +361,9 @@ void RecordWindow::save() {
     Row after = draft();
     try {
         if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
-        if (m_lines && !mayKeepOthersWaiting(shop(), changedLines(m_recordLines, m_lines->lines()))) return;
-        writeDocument(this, m_lines ? std::max(m_recordLines.size(), m_lines->lines().size()) : 0,
+        const Rows none, &stored = adding ? none : m_recordLines; // those are of the record shown before
+        if (m_lines && !mayKeepOthersWaiting(shop(), changedLines(stored, m_lines->lines()))) return;
+        writeDocument(this, m_lines ? std::max(stored.size(), m_lines->lines().size()) : 0,
                       [&](const Going &going) { after = store(after, going); });
     } catch (const Stopped &) {
         logSave(after, "REVERT");
