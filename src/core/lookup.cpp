@@ -24,7 +24,8 @@ Row recordOrBlank(Store &store, std::string_view table, std::string_view key, co
     return record ? record : store.blank(table);
 }
 
-void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::string &prefix) {
+void addGoodsFields(Store &store, Rows &rows, const Names &fields, const Going &going,
+                    const std::string &prefix) {
     QStringList list;
     Names added;
     for (const std::string &field : fields) {
@@ -48,5 +49,6 @@ void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::st
                 for (int i = 0; *goods && i < goods->size(); ++i) row->set(added[i], goods->at(i));
             }
         });
+        if (going) going(1);
     }
 }

@@ -30,10 +30,10 @@ Rows profitOfGoods(const Desk &desk, const Row &chosen, const Going &going) {
                           "sum(i.gamount) AS [gamount:amount], i.tradedate, o.schno, min(i.id) AS [id:count]",
                           choice(criterion::goodsCodes("+i.goodno")).where(chosen), "GROUP BY +i.goodno"};
     Sums sums({"goodno"}, {"tradeqty", "gamount"});
-    lines.read(
-        desk.shop.store, slicesOf("opitem", "i", chosen), [&](const Row &row) { sums.add(row); }, going);
+    const auto add = [&](const Row &row) { sums.add(row); };
+    if (!lines.read(desk.shop.store, slicesOf("opitem", "i", chosen), add, going)) return {};
     Rows rows = sums.rows();
-    addGoodsFields(desk.shop.store, rows, {"goodname", "kindno", "unit", "quantity", "cost", "scost"});
+    addGoodsFields(desk.shop.store, rows, {"goodname", "kindno", "unit", "quantity", "cost", "scost"}, going);
     addFields(rows, {"totcost", "profit", "margin"});
     for (Row &row : rows) setProfit(desk.shop.settings, chosen, row);
     sortRows(rows, {"kindno", "goodno"}, going);

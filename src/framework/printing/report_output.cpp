@@ -69,7 +69,7 @@ void checkColumns(const ReportData &data, const Row &values) {
 }
 
 /// Looks up what the layout names as {goods.FIELD}, unless this user must not see it.
-void linkGoods(const Shop &shop, const ReportLayout &layout, Rows &rows) {
+void linkGoods(const Shop &shop, const ReportLayout &layout, Rows &rows, const Going &going) {
     if (rows.empty() || !rows.front().has("goodno")) return;
     const auto named = fieldsOf(layout);
     Names fields;
@@ -78,7 +78,7 @@ void linkGoods(const Shop &shop, const ReportLayout &layout, Rows &rows) {
         if (named.contains(name) && !rows.front().has(name) && !isHiddenField(shop, field.name))
             fields.push_back(field.name);
     }
-    if (!fields.empty()) addGoodsFields(shop.store, rows, fields, linkedGoods);
+    if (!fields.empty()) addGoodsFields(shop.store, rows, fields, going, linkedGoods);
 }
 }
 
@@ -101,7 +101,7 @@ static std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout,
     Row values =
         joined(data.values, joined({{"title", data.title}, {"criteria", data.criteria}}, usualValues(shop)));
     checkColumns(data, values);
-    linkGoods(shop, layout, data.rows);
+    linkGoods(shop, layout, data.rows, going);
     writeDates(shop.settings, values);
     if (!prepareRows(shop.settings, layout, data.rows, going)) return nullptr;
     return std::make_shared<Report>(std::move(layout), std::move(data.rows), std::move(values),
