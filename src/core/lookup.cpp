@@ -24,7 +24,7 @@ Row recordOrBlank(Store &store, std::string_view table, std::string_view key, co
     return record ? record : store.blank(table);
 }
 
-void addGoodsFields(Store &store, Rows &rows, const Names &fields, const Going &going,
+bool addGoodsFields(Store &store, Rows &rows, const Names &fields, const Going &going,
                     const std::string &prefix) {
     QStringList list;
     Names added;
@@ -49,6 +49,7 @@ void addGoodsFields(Store &store, Rows &rows, const Names &fields, const Going &
                 for (int i = 0; *goods && i < goods->size(); ++i) row->set(added[i], goods->at(i));
             }
         });
-        if (going) going(1);
+        if (going && !going(1)) return false;
     }
+    return true;
 }

@@ -14,6 +14,6 @@ Value getfldname(Store &store, std::string_view table, std::string_view field,
 Row recordOrBlank(Store &store, std::string_view table, std::string_view key, const Value &code);
 
 /// Gives each row these fields of the goods that its goodno names, with `prefix` before their names. They
-/// stay blank where there are no such goods. `going` keeps the windows alive meanwhile; it doesn't stop it.
-void addGoodsFields(Store &store, Rows &rows, const Names &fields, const Going &going = {},
+/// stay blank where there are no such goods. False when `going` stopped it.
+bool addGoodsFields(Store &store, Rows &rows, const Names &fields, const Going &going = {},
                     const std::string &prefix = {});

@@ -36,7 +36,8 @@ std::optional<Rows> stockOfDay(Shop &shop, const Row &chosen, const Going &going
                !within(row["stno"], chosen["xbstno"], chosen["xestno"]);
     });
     addFields(rows, {"tradeqty", "stname"});
-    addGoodsFields(shop.store, rows, {"goodname", "listprice", "unit", "kindno", "stopmark"}, going);
+    const Names ofGoods{"goodname", "listprice", "unit", "kindno", "stopmark"};
+    if (!addGoodsFields(shop.store, rows, ofGoods, going)) return std::nullopt;
     for (Row &row : rows) {
         row.set("tradeqty", row["quantity"]);
         row.set("stname", shop.store.readValue("SELECT stname FROM stock WHERE stno=?", {row["stno"]}));

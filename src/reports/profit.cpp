@@ -33,7 +33,8 @@ Rows profitOfGoods(const Desk &desk, const Row &chosen, const Going &going) {
     const auto add = [&](const Row &row) { sums.add(row); };
     if (!lines.read(desk.shop.store, slicesOf("opitem", "i", chosen), add, going)) return {};
     Rows rows = sums.rows();
-    addGoodsFields(desk.shop.store, rows, {"goodname", "kindno", "unit", "quantity", "cost", "scost"}, going);
+    const Names ofGoods{"goodname", "kindno", "unit", "quantity", "cost", "scost"};
+    if (!addGoodsFields(desk.shop.store, rows, ofGoods, going)) return {};
     addFields(rows, {"totcost", "profit", "margin"});
     for (Row &row : rows) setProfit(desk.shop.settings, chosen, row);
     sortRows(rows, {"kindno", "goodno"}, going);

@@ -171,7 +171,7 @@ Rows goodsSold(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows = sums.rows();
     if (rows.empty()) throw Refusal("S查無資料");
     std::erase_if(rows, [](const Row &row) { return row["tradeqty"].isBlank(); });
-    addGoodsFields(desk.shop.store, rows, {"goodname", "unit", "cost"}, going);
+    if (!addGoodsFields(desk.shop.store, rows, {"goodname", "unit", "cost"}, going)) return {};
     addFields(rows, {"aveprice"});
     for (Row &row : rows)
         row.set("aveprice",

@@ -68,9 +68,10 @@ void checkColumns(const ReportData &data, const Row &values) {
     }
 }
 
-/// Looks up what the layout names as {goods.FIELD}, unless this user must not see it.
-void linkGoods(const Shop &shop, const ReportLayout &layout, Rows &rows, const Going &going) {
-    if (rows.empty() || !rows.front().has("goodno")) return;
+/// Looks up what the layout names as {goods.FIELD}, unless this user must not see it. False when
+/// it was stopped.
+bool linkGoods(const Shop &shop, const ReportLayout &layout, Rows &rows, const Going &going) {
+    if (rows.empty() || !rows.front().has("goodno")) return true;
     const auto named = fieldsOf(layout);
     Names fields;
     for (const schema::Field &field : schema::tableNamed("goods").fields) {
@@ -78,7 +79,7 @@ void linkGoods(const Shop &shop, const ReportLayout &layout, Rows &rows, const G
         if (named.contains(name) && !rows.front().has(name) && !isHiddenField(shop, field.name))
             fields.push_back(field.name);
     }
-    if (!fields.empty()) addGoodsFields(shop.store, rows, fields, going, linkedGoods);
+    return fields.empty() || addGoodsFields(shop.store, rows, fields, going, linkedGoods);
 }
 }
 
@@ -101,7 +102,7 @@ static std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout,
     Row values =
         joined(data.values, joined({{"title", data.title}, {"criteria", data.criteria}}, usualValues(shop)));
     checkColumns(data, values);
-    linkGoods(shop, layout, data.rows, going);
+    if (!linkGoods(shop, layout, data.rows, going)) return nullptr;
     writeDates(shop.settings, values);
     if (!prepareRows(shop.settings, layout, data.rows, going)) return nullptr;
     return std::make_shared<Report>(std::move(layout), std::move(data.rows), std::move(values),
