@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QElapsedTimer>
+#include <QKeyEvent>
 #include <QProgressBar>
 #include <QProgressDialog>
 #include <QPushButton>
@@ -119,6 +120,9 @@ private:
     static void waitForPages(QDialog &preview) {
         const auto *progress = preview.findChild<QProgressBar *>();
         while (progress->isVisible()) QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        // One statement tells enough: this key stops a report that makes one for each customer.
+        QKeyEvent stop(QEvent::KeyPress, Qt::Key_F4, {});
+        QApplication::sendEvent(&preview, &stop);
     }
 };
 

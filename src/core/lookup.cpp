@@ -33,11 +33,12 @@ void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::st
     }
     const QString sql = "SELECT " + list.join(", ") + " FROM goods WHERE goodno = ?";
     addFields(rows, added);
-    constexpr int underOneLock = 500;
+    constexpr int readsUnderOneLock = 500, rowsUnderOneLock = 10'000;
     QHash<QString, Row> known;
-    for (auto row = rows.begin(); row != rows.end();)
+    for (auto row = rows.begin(); row != rows.end();) {
+        const auto end = row + std::min<ptrdiff_t>(rowsUnderOneLock, rows.end() - row);
         store.readTogether([&] {
-            for (int reads = 0; row != rows.end() && reads < underOneLock; ++row) {
+            for (int reads = 0; row != end && reads < readsUnderOneLock; ++row) {
                 const QString code = (*row)["goodno"].text();
                 auto goods = known.constFind(code);
                 if (goods == known.cend()) {
@@ -47,4 +48,5 @@ void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::st
                 for (int i = 0; *goods && i < goods->size(); ++i) row->set(added[i], goods->at(i));
             }
         });
+    }
 }

@@ -2,6 +2,7 @@
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "reports/sold_lines.h"
+#include "store/sorted_read.h"
 
 using enum ReportColumn::Show;
 
@@ -12,17 +13,14 @@ Criteria choice(const Criterion &codes) {
 }
 
 /// The profit goes by today's cost of the goods, not by that on the day of the sale.
-void addProfit(const Settings &settings, const Row &chosen, Rows &rows) {
-    addFields(rows, {"totcost", "profit", "margin"});
-    for (Row &row : rows) {
-        const Decimal sold = row["gamount"].number();
-        const Decimal cost =
-            Decimal::ratio(row["tradeqty"].number(), row[chosen["lchk"].on() ? "scost" : "cost"].number(), 1,
-                           settings.number(Setting::sys_amount_decimals));
-        row.set("totcost", cost);
-        row.set("profit", sold - cost);
-        if (!sold.isZero()) row.set("margin", Decimal::ratio(sold - cost, 100, sold, 1));
-    }
+void setProfit(const Settings &settings, const Row &chosen, Row &row) {
+    const Decimal sold = row["gamount"].number();
+    const Decimal cost =
+        Decimal::ratio(row["tradeqty"].number(), row[chosen["lchk"].on() ? "scost" : "cost"].number(), 1,
+                       settings.number(Setting::sys_amount_decimals));
+    row.set("totcost", cost);
+    row.set("profit", sold - cost);
+    if (!sold.isZero()) row.set("margin", Decimal::ratio(sold - cost, 100, sold, 1));
 }
 
 /// Because the statement has min(), SQLite takes the columns that aren't summed from the first line of each
@@ -36,23 +34,26 @@ Rows profitOfGoods(const Desk &desk, const Row &chosen, const Going &going) {
         desk.shop.store, slicesOf("opitem", "i", chosen), [&](const Row &row) { sums.add(row); }, going);
     Rows rows = sums.rows();
     addGoodsFields(desk.shop.store, rows, {"goodname", "kindno", "unit", "quantity", "cost", "scost"});
-    addProfit(desk.shop.settings, chosen, rows);
-    sortRows(rows, {"kindno", "goodno"});
+    addFields(rows, {"totcost", "profit", "margin"});
+    for (Row &row : rows) setProfit(desk.shop.settings, chosen, row);
+    sortRows(rows, {"kindno", "goodno"}, going);
     return rows;
 }
 
 Rows profitOfLines(const Desk &desk, const Row &chosen, const Going &going) {
     const SoldLines lines{
         "i.id, i.ctmno, i.tradeqty, i.saleprice, i.gamount, i.tradedate, i.tradeno, i.goodno, "
-        "o.schno, (SELECT ctmname FROM ctm WHERE ctmno = i.ctmno) AS ctmname",
+        "o.schno, (SELECT ctmname FROM ctm WHERE ctmno = i.ctmno) AS ctmname, "
+        "(SELECT goodname FROM goods WHERE goodno = i.goodno) AS goodname, "
+        "(SELECT cost FROM goods WHERE goodno = i.goodno) AS [cost:amount], "
+        "(SELECT scost FROM goods WHERE goodno = i.goodno) AS [scost:amount], "
+        "NULL AS totcost, NULL AS profit, NULL AS margin",
         choice(criterion::customerCodes("+i.ctmno")).where(chosen),
         {}};
     Rows rows;
-    const auto add = [&](const Row &row) { rows.push_back(row); };
+    const auto add = [&](const Row &line) { setProfit(desk.shop.settings, chosen, rows.emplace_back(line)); };
     if (!lines.read(desk.shop.store, slicesOf("opitem", "i", chosen), add, going)) return {};
-    addGoodsFields(desk.shop.store, rows, {"scost", "cost", "goodname"});
-    addProfit(desk.shop.settings, chosen, rows);
-    sortRows(rows, {"tradeno", "id"});
+    sortRows(rows, {"tradeno", "id"}, going);
     return rows;
 }
 

@@ -2,6 +2,7 @@
 #include "core/lookup.h"
 #include "framework/printing/report_window.h"
 #include "reports/sold_lines.h"
+#include "store/sorted_read.h"
 #include "trade/sale.h"
 
 using enum ReportColumn::Show;
@@ -92,7 +93,7 @@ Rows sales(const Desk &desk, const Row &chosen, const Going &going) {
                 "FROM outp o WHERE {slice} AND o.outmark = 0 AND %2")
             .arg(QString::number(desk.shop.settings.number(Setting::sys_amount_decimals)), where.sql),
         where.values, [&](const Row &row) { rows.push_back(row); }, going);
-    sortRows(rows, {"tradedate", "tradeno"});
+    sortRows(rows, {"tradedate", "tradeno"}, going);
     return rows;
 }
 

@@ -1,5 +1,6 @@
 #include "store/rows.h"
 #include "base/big5.h"
+#include "store/sorted_read.h"
 #include <algorithm>
 #include <numeric>
 
@@ -69,9 +70,17 @@ void removeFields(Rows &rows, const Names &names) {
 }
 
 void blankRepeats(Rows &rows, std::string_view key, const Names &fields) {
+    if (rows.empty()) return;
+    const auto placeOf = [&](std::string_view name) {
+        rows.front()[name]; // throws for a wrong one
+        return rows.front().find(name);
+    };
+    const int keyAt = placeOf(key);
+    std::vector<int> places;
+    for (const std::string &field : fields) places.push_back(placeOf(field));
     for (size_t at = rows.size(); at-- > 1;)
-        if (rows[at][key] == rows[at - 1][key])
-            for (const std::string &field : fields) rows[at].set(field, {});
+        if (rows[at].at(keyAt) == rows[at - 1].at(keyAt))
+            for (const int place : places) rows[at].set(place, {});
 }
 
 Decimal sumOf(const Rows &rows, std::string_view field) {
@@ -80,7 +89,9 @@ Decimal sumOf(const Rows &rows, std::string_view field) {
     return sum;
 }
 
-void sortRows(Rows &rows, const Names &fields) {
+void sortRows(Rows &rows, const Names &fields) { sortRows(rows, fields, {}); }
+
+void sortRows(Rows &rows, const Names &fields, const Going &going) {
     // The values are looked up once for each row, not at every comparison.
     std::vector<bool> falling;
     std::vector<Value> keys;
@@ -92,7 +103,9 @@ void sortRows(Rows &rows, const Names &fields) {
 
     std::vector<size_t> places(rows.size());
     std::iota(places.begin(), places.end(), 0);
+    qint64 compared = 0;
     std::ranges::stable_sort(places, [&](size_t a, size_t b) {
+        if (going && ++compared % 100'000 == 0) going(1);
         for (size_t i = 0; i < fields.size(); ++i)
             if (const int order = compare(keys[a * fields.size() + i], keys[b * fields.size() + i]))
                 return falling[i] ? order > 0 : order < 0;

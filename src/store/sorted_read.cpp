@@ -4,6 +4,6 @@ Rows readSorted(Store &store, const Slices &slices, const QString &sql, const Va
                 const Names &order, const Going &going) {
     Rows rows;
     const auto keep = [&](const Row &row) { rows.push_back(row); };
-    if (readInSlices(store, slices, sql, values, keep, going)) sortRows(rows, order);
+    if (readInSlices(store, slices, sql, values, keep, going)) sortRows(rows, order, going);
     return rows;
 }

@@ -89,7 +89,9 @@ struct Store::Statement {
         }
     }
 
-    Value value(int at) const {
+    /// A text that repeats the one of the row above shares its memory: a long result holds most of them
+    /// thousands of times.
+    Value value(int at, const Row &above) const {
         const int place = places[at];
         switch (sqlite3_column_type(handle, place)) {
         case SQLITE_NULL: return {};
@@ -108,15 +110,19 @@ struct Store::Statement {
             if (fraction && kinds[at] == Value::Kind::Undeclared)
                 return Value::undeclared(std::llround(sqlite3_column_double(handle, place)));
             if (const auto number = fraction ? Decimal::parse(string) : std::nullopt) return *number;
-            return kinds[at] == Value::Kind::Date ? Value::storedDate(string) : Value(string);
+            const bool date = kinds[at] == Value::Kind::Date;
+            if (above && above.at(at).kind() == (date ? Value::Kind::Date : Value::Kind::Text) &&
+                above.at(at).text() == string)
+                return above.at(at);
+            return date ? Value::storedDate(string) : Value(string);
         }
         }
     }
 
-    Row row() const {
+    Row row(const Row &above) const {
         QList<Value> values;
         values.reserve(kinds.size());
-        for (int i = 0; i < int(kinds.size()); ++i) values.push_back(value(i));
+        for (int i = 0; i < int(kinds.size()); ++i) values.push_back(value(i, above));
         return Row(columns, std::move(values));
     }
 };
@@ -326,8 +332,10 @@ void Store::run(Statement &statement, const Values &values, const std::function<
     bind(statement, values);
     int code = sqlite3_step(statement.handle);
     if (sqlite3_column_count(statement.handle) != statement.resultColumns) statement.describe();
-    for (; code == SQLITE_ROW; code = sqlite3_step(statement.handle))
-        if (!each(statement.row())) return;
+    for (Row row; code == SQLITE_ROW; code = sqlite3_step(statement.handle)) {
+        row = statement.row(row);
+        if (!each(row)) return;
+    }
     if (code != SQLITE_DONE) throw m_connection->lastError(QString::fromUtf8(sqlite3_sql(statement.handle)));
 }
 

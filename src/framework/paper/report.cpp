@@ -10,6 +10,14 @@ void collectSums(const ReportBand &band, std::set<std::string> &names) {
         for (const ReportText::Part &part : item.text.parts)
             if (part.kind == ReportText::Part::Sum) names.insert(part.name);
 }
+
+bool tellsTotals(const ReportBand &band) {
+    return std::ranges::any_of(band.items, [](const ReportItem &item) {
+        return std::ranges::any_of(item.text.parts, [](const ReportText::Part &part) {
+            return part.kind == ReportText::Part::Sum || part.kind == ReportText::Part::Count;
+        });
+    });
+}
 }
 
 Report::Report(ReportLayout layout, Rows rows, Row values, QString folder)
@@ -131,7 +139,7 @@ void Report::place(const ReportBand &band, int row, const Totals *totals) {
         &band != &m_layout.pageHeader)
         newPage();
     Placed placed{&band, {m_layout.margins.left() + m_label * m_layout.pitch, m_y}, row, more};
-    if (totals) placed.totals = std::make_shared<Totals>(*totals);
+    if (totals && tellsTotals(band)) placed.totals = std::make_shared<Totals>(*totals);
     m_pages.back().push_back(std::move(placed));
     if (label && ++m_label < m_layout.across) return;
     m_label = 0;

@@ -32,9 +32,9 @@ void writeDates(const Settings &settings, Row &row) {
 }
 
 /// Leaves in the rows only what the layout names, which is a small part of a long report's memory. Dates are
-/// written as the shop writes them.
-void prepareRows(const Settings &settings, const ReportLayout &layout, Rows &rows) {
-    if (rows.empty()) return;
+/// written as the shop writes them. False when it was stopped.
+bool prepareRows(const Settings &settings, const ReportLayout &layout, Rows &rows, const Going &going) {
+    if (rows.empty()) return true;
     Names names;
     for (const auto &[name, use] : fieldsOf(layout))
         if (rows.front().has(name)) names.push_back(name);
@@ -46,12 +46,14 @@ void prepareRows(const Settings &settings, const ReportLayout &layout, Rows &row
         return known != dates.cend() ? *known : *dates.insert(value.text(), dateText(settings, value.date()));
     };
     for (size_t at = 0; at < rows.size(); ++at) {
+        if (at % 10000 == 0 && going && !going(double(at) / double(rows.size()))) return false;
         if (at % 10000 == 9999) refuseTooMuch();
         Row row = blank;
         for (int i = 0; i < row.size(); ++i)
             if (const int place = rows[at].find(names[i]); place >= 0) row.set(i, shown(rows[at].at(place)));
         rows[at] = std::move(row);
     }
+    return true;
 }
 
 /// A misspelt column would print blank on every page.
@@ -93,22 +95,31 @@ void hideSecrets(const Shop &shop, ReportData &data) {
     data.values = values.front();
 }
 
-std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data) {
-    const bool own = data.columns.empty() || hasLayout(shop, data.layout);
-    ReportLayout layout =
-        own ? layoutNamed(shop, data.layout) : ReportLayout::list(data.columns, data.groups);
-    return makeReport(shop, std::move(layout), std::move(data));
-}
-
-std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data) {
+/// Nothing when it was stopped.
+static std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data,
+                                          const Going &going) {
     Row values =
         joined(data.values, joined({{"title", data.title}, {"criteria", data.criteria}}, usualValues(shop)));
     checkColumns(data, values);
     linkGoods(shop, layout, data.rows);
     writeDates(shop.settings, values);
-    prepareRows(shop.settings, layout, data.rows);
+    if (!prepareRows(shop.settings, layout, data.rows, going)) return nullptr;
     return std::make_shared<Report>(std::move(layout), std::move(data.rows), std::move(values),
                                     shop.folder.path());
+}
+
+std::shared_ptr<Report> makeReport(const Shop &shop, ReportLayout layout, ReportData data) {
+    return makeReport(shop, std::move(layout), std::move(data), {});
+}
+
+static ReportLayout layoutOf(const Shop &shop, const ReportData &data) {
+    const bool own = data.columns.empty() || hasLayout(shop, data.layout);
+    return own ? layoutNamed(shop, data.layout) : ReportLayout::list(data.columns, data.groups);
+}
+
+std::shared_ptr<Report> makeReport(const Shop &shop, ReportData data) {
+    ReportLayout layout = layoutOf(shop, data);
+    return makeReport(shop, std::move(layout), std::move(data));
 }
 
 QString outputFailed() { return text("W輸出不成功!", "WOutput failed!"); }
@@ -118,16 +129,19 @@ void xReport2(const Desk &desk, ReportData data, ReportOutput output, PageRange 
     const auto make = [&] {
         hideSecrets(desk.shop, data);
         if (output == ReportOutput::Export) return exportRows(desk, data, exportScript);
-        const std::shared_ptr<Report> report = makeReport(desk.shop, std::move(data));
-        if (output == ReportOutput::Printer) {
-            const QString busy =
-                text("報表資料整理中,請稍後!....", "Report data compilation, please wait!....");
-            withProgress(desk.parent, busy, [&](const Going &going) {
-                return printOnReportPrinter(desk.shop, *report, range, going);
-            });
-            desk.shop.messages.msgbox({}); // takes the status line away
-            return;
-        }
+        const bool printing = output == ReportOutput::Printer;
+        std::shared_ptr<Report> report;
+        const auto prepare = [&](const Going &going) {
+            ReportLayout layout = layoutOf(desk.shop, data);
+            report = makeReport(desk.shop, std::move(layout), std::move(data),
+                                printing ? stretch(going, 0, 0.2) : going);
+            if (!report || !printing) return report != nullptr;
+            return printOnReportPrinter(desk.shop, *report, range, stretch(going, 0.2, 1));
+        };
+        const QString busy = text("報表資料整理中,請稍後!....", "Report data compilation, please wait!....");
+        const bool whole = withProgress(desk.parent, busy, prepare);
+        if (printing) return void(desk.shop.messages.msgbox({})); // takes the status line away
+        if (!whole) return;
         PreviewWindow(desk, report, {mayPrint, output == ReportOutput::Convert}).exec();
     };
     attempt(desk.shop, make, outputFailed());
