@@ -4,7 +4,6 @@
 #include "store/store.h"
 #include <QApplication>
 #include <QDir>
-#include <QElapsedTimer>
 #include <algorithm>
 #include <cstdio>
 #include <thread>
@@ -110,6 +109,19 @@ double Till::longestWait() {
     const auto longest = std::max(std::exchange(m_longest, {}), present);
     return std::chrono::duration<double, std::milli>(longest).count();
 }
+
+Heartbeat::Heartbeat() {
+    QObject::connect(&m_timer, &QTimer::timeout, [this] { beat(); });
+    m_since.start();
+    m_timer.start(5);
+}
+
+double Heartbeat::longest() {
+    beat();
+    return double(std::exchange(m_longest, 0));
+}
+
+void Heartbeat::beat() { m_longest = std::max(m_longest, m_since.restart()); }
 
 QString Bench::database(int goods, int sales) {
     QString &file = m_databases[{goods, sales}];

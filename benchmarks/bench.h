@@ -1,6 +1,8 @@
 #pragma once
 #include "core/messages.h"
+#include <QElapsedTimer>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -61,6 +63,29 @@ private:
 
 struct SilentMessages : Messages {
     Answer msgbox(const QString &) override { return Answer::Ok; }
+};
+
+/// Agrees to every question.
+struct Agreeing : Messages {
+    QString last;
+    Answer msgbox(const QString &text) override {
+        if (!text.isEmpty() && !text.startsWith(u'C')) last = text.simplified();
+        return text.startsWith(u'Y') || text.startsWith(u'N') ? Answer::Yes : Answer::Ok;
+    }
+};
+
+/// Measures how long the windows stand still.
+class Heartbeat {
+public:
+    Heartbeat();
+    /// The longest time between two turns of the event loop since the last call, in milliseconds.
+    double longest();
+
+private:
+    void beat();
+    QTimer m_timer;
+    QElapsedTimer m_since;
+    qint64 m_longest = 0;
 };
 
 /// Any file of this folder adds its measurements with a static object of this kind.

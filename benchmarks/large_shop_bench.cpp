@@ -18,35 +18,6 @@
 #include <QTimer>
 
 namespace {
-/// Agrees to every question.
-struct Agreeing : Messages {
-    QString last;
-    Answer msgbox(const QString &text) override {
-        if (!text.isEmpty() && !text.startsWith(u'C')) last = text.simplified();
-        return text.startsWith(u'Y') || text.startsWith(u'N') ? Answer::Yes : Answer::Ok;
-    }
-};
-
-/// The longest time between two turns of the event loop.
-class Heartbeat {
-public:
-    Heartbeat() {
-        QObject::connect(&m_timer, &QTimer::timeout, [this] { beat(); });
-        m_since.start();
-        m_timer.start(5);
-    }
-    double longest() {
-        beat();
-        return double(std::exchange(m_longest, 0));
-    }
-
-private:
-    void beat() { m_longest = std::max(m_longest, m_since.restart()); }
-    QTimer m_timer;
-    QElapsedTimer m_since;
-    qint64 m_longest = 0;
-};
-
 /// The most memory since the last call, in MB.
 double mostMemory() {
     QFile status("/proc/self/status"), reset("/proc/self/clear_refs");

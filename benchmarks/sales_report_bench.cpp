@@ -15,6 +15,7 @@
 
 namespace {
 const QDate lastDay(2025, 12, 31);
+constexpr int goods = 100000;
 
 /// A shop that has made 1,000 sales of two lines on each of so many days, all to its walk-in customer.
 struct BusyShop {
@@ -33,7 +34,7 @@ struct BusyShop {
         store.write([&] {
             store.execute(count + "INSERT INTO goods (goodno, goodname, kindno) "
                                   "SELECT printf('G%06d', i), '商品' || i, i%20 FROM n",
-                          {1999});
+                          {goods - 1});
             store.execute(
                 count + "INSERT INTO outp (tradeno, tradedate, ctmno, tamount, moneypay, cashpay) SELECT " +
                     saleAt("i") + ", ?, ?, ? FROM n",
@@ -41,8 +42,8 @@ struct BusyShop {
             store.execute(count +
                               "INSERT INTO opitem (tradeno, tradedate, ctmno, pkno, line_no, goodno, "
                               "tradeqty, saleprice) SELECT " +
-                              saleAt("i/2") + ", i%2, i%2*100000, printf('G%06d', i*i/7%2000), ?, ? FROM n",
-                          {days * 2000 - 1, Decimal(1), Decimal(35)});
+                              saleAt("i/2") + ", i%2, i%2*100000, printf('G%06d', i*i/7%?), ?, ? FROM n",
+                          {days * 2000 - 1, goods, Decimal(1), Decimal(35)});
         });
     }
 
@@ -87,7 +88,7 @@ void reporting(Bench &bench) {
 
     Bare bare(old.shop.store.file());
     bench.compare(
-        "A year's goods statistics / the bare statement", 1.5, [&] { old.countYear(); },
+        "A year's statistics of 100,000 goods / the bare statement", 2.5, [&] { old.countYear(); },
         [&] {
             bare.run("SELECT i.goodno, sum(i.tradeqty), sum(imul(i.tradeqty, i.saleprice, 0)) "
                      "FROM opitem i CROSS JOIN outp o ON o.tradeno = i.tradeno "

@@ -69,20 +69,32 @@ public:
         , m_replace(replace)
         , m_today(today) {}
 
-    void take(Record record) override { m_records.push_back(std::move(record)); }
+    void take(Record record) override {
+        m_rows += 1 + record.lines.size();
+        m_records.push_back(std::move(record));
+        if (!m_kind.whole() && m_rows >= rowsAtOnce) store();
+    }
 
     /// When no records came, the table stays as it is: a shop can't work without its shifts, warehouses and
     /// staff.
     void finish() override {
-        if (m_records.empty()) return;
+        if (!m_records.empty()) store();
+    }
+
+private:
+    static constexpr size_t rowsAtOnce = 1000; ///< no till waits long for so many
+
+    void store() {
         m_store.write([&] {
             if (m_kind.whole()) return replaceTable();
             for (const Record &record : m_records) write(record);
             for (const auto &[customer, day] : m_firstSales) reopenBalances(m_store, customer, day, m_today);
         });
+        m_records.clear();
+        m_firstSales.clear();
+        m_rows = 0;
     }
 
-private:
     Row stored(const Record &record) {
         return m_store.find(m_kind.table, m_kind.key, record.head[m_kind.key]);
     }
@@ -104,7 +116,7 @@ private:
         // Its void has taken back stock, payment and balances; a copy from before would bring it to life.
         if (m_kind.number == kinds::Sales && old && old["outmark"].on()) return;
         if (old)
-            m_store.update(m_kind.table, old, withInvoiceMarks(old, record.head));
+            m_store.update(m_kind.table, old, withWhatCameLater(old, record.head));
         else
             m_store.insert(m_kind.table, record.head);
         if (m_kind.lines) writeLines(record);
@@ -112,11 +124,16 @@ private:
         if (m_kind.number == kinds::Sales) noteSale(record.head);
     }
 
-    /// A sale may come back as it was sent, before its invoice was reported or printed.
-    static Row withInvoiceMarks(const Row &old, Row sale) {
+    /// A document may come back as it was sent, before its invoice was reported or printed, or more was paid.
+    static Row withWhatCameLater(const Row &old, Row came) {
         for (const char *mark : {"transmk", "btransmk", "prtmark"})
-            if (old.has(mark) && old[mark].on() && sale.has(mark)) sale.set(mark, 1);
-        return sale;
+            if (old.has(mark) && old[mark].on() && came.has(mark)) came.set(mark, 1);
+        const auto paid = [](const Row &row) { return row["moneypay"].number().abs(); };
+        if (old.has("moneypay") && came.has("moneypay") && old["tamount"] == came["tamount"] &&
+            paid(old) > paid(came))
+            for (const char *field : {"moneypay", "paydate"})
+                if (came.has(field)) came.set(field, old[field]);
+        return came;
     }
 
     void openBalances(const Row &customer) {
@@ -171,7 +188,8 @@ private:
     const bool m_replace;
     const QDate m_today;
     std::map<QString, QDate> m_firstSales; ///< of those that were written, by customer
-    std::vector<Record> m_records;
+    std::vector<Record> m_records;         ///< for the next store()
+    size_t m_rows = 0;                     ///< theirs, with the lines
 };
 }
 

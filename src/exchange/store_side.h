@@ -15,9 +15,9 @@ public:
     }
     void read(const DataKind &kind, const Days &days, const Each &each) override;
 
-    /// Gathers the records and writes them all in one transaction; nothing is posted. A record that is here
-    /// already is left alone or, with `replace`, takes the fields that came and keeps the others. A
-    /// sale that is voided here stays as it is.
+    /// Writes some whole records at a time, so that neither memory nor tills suffer, and a whole table in one
+    /// transaction; nothing is posted. A record that is here already is left alone or, with `replace`, takes
+    /// the fields that came and keeps the others. A sale that is voided here stays as it is.
     /// Balances that come with a customer get their opening entries.
     std::unique_ptr<Target> target(const DataKind &kind, bool replace);
 

@@ -2,6 +2,7 @@
 #include "core/accounts.h"
 #include "framework/kinds/import_window.h"
 #include "framework/kinds/record_window.h"
+#include "framework/widgets/progress.h"
 #include "inventory/goods_choice.h"
 #include "store/rows.h"
 #include "trade/count_file.h"
@@ -37,11 +38,12 @@ void markProposed(Rows &lines) {
     for (Row &line : lines) line.set(proposedCount, true);
 }
 
-void forgetProposed(Rows &lines) {
-    for (Row &line : lines) { // they differ in their fields: only some were stored before
-        Rows one{std::move(line)};
-        removeFields(one, {proposedCount});
-        line = std::move(one.front());
+void forgetProposed(const Row &blank, Rows &lines) {
+    for (Row &line : lines) {
+        if (!line.has(proposedCount)) continue;
+        Row plain = line.has("id") ? joined({{"id", line["id"]}}, blank) : blank;
+        plain.take(line);
+        line = std::move(plain);
     }
 }
 
@@ -98,7 +100,13 @@ void fillFromWarehouse(RecordWindow &window) {
     if (std::ranges::any_of(window.lines()->lines(), hasGoods) &&
         !window.shop().messages.ask("Y此盤點單已有資料,是否刪除重新抓入"))
         return;
-    Rows lines = bookOf(window).lines(window.form().value("stno").text());
+    Rows lines;
+    const QString warehouse = window.form().value("stno").text();
+    const auto read = [&](const Going &going) {
+        lines = bookOf(window).lines(warehouse, going);
+        return going(1);
+    };
+    if (!withProgress(&window, "資料整理中,請稍候...", read)) return;
     if (lines.empty()) throw Refusal("W無此資料");
     markProposed(lines);
     setLines(window, std::move(lines), true);
@@ -244,7 +252,7 @@ void addCountWindow(WindowTable &windows) {
             .beforeSave = maySave,
             .inSave =
                 [](RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
-                    forgetProposed(lines);
+                    forgetProposed(window.shop().store.blank("sgitem"), lines);
                     bookCount(window.shop(), stored, header, lines);
                 },
             .inDelete = [](RecordWindow &window, const Row &stored) { takeBackCount(window.shop(), stored); },

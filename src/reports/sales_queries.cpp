@@ -41,6 +41,9 @@ Rows linesOfSales(const Desk &desk, const Row &chosen, const Going &going) {
         row.set("tradedate2", shared(dateText(settings, line["tradedate"].date())));
         const int decimals = settings.number(Setting::sys_amount_decimals);
         row.set("tamount2", shared(line["tamount"].number().text(decimals).rightJustified(14)));
+        for (const char *field : {"goodno", "ctmno", "schno", "tradetime"})
+            row.set(field, shared(line[field].text()));
+        row.set("tradeno2", line["tradeno"]);
     };
     lines.read(desk.shop.store, slicesOf("opitem", "i", chosen, days), add, going);
     if (!chosen["prepeat"].on())

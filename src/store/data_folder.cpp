@@ -1,4 +1,5 @@
 #include "store/data_folder.h"
+#include "base/beside.h"
 #include "base/stopped.h"
 #include "base/text.h"
 #include "base/text_error.h"
@@ -7,6 +8,7 @@
 #include <QDir>
 #include <QRandomGenerator>
 #include <QUrl>
+#include <atomic>
 #include <climits>
 #include <sqlite3.h>
 #include <sys/stat.h>
@@ -89,11 +91,27 @@ void copyDatabase(const QString &from, const QString &to, const std::function<bo
     copy.run(QString("PRAGMA application_id=%1").arg(QRandomGenerator::global()->bounded(1, INT_MAX)));
 }
 
+/// SQLite sorts, and the disk writes, for many seconds without a word. So the copy has a thread of its own.
+/// For a small one nobody is asked.
+void copyBeside(const QString &from, const QString &to, const std::function<bool()> &goesOn) {
+    std::atomic<bool> isLong = false, stopped = false;
+    const auto begin = [&] {
+        isLong = true;
+        return !stopped;
+    };
+    const auto ask = [&] {
+        if (isLong && !goesOn()) stopped = true;
+    };
+    beside([&] { copyDatabase(from, to, begin); }, ask);
+    ask();
+    if (stopped) throw Stopped();
+}
+
 void copyFile(const QString &from, const QString &to, const std::function<bool()> &goesOn) {
     // SQLite has to copy a database: closing it as a plain file would release this process's locks on it.
     if (from.endsWith(".db")) {
         try {
-            return copyDatabase(from, to, goesOn);
+            return copyBeside(from, to, goesOn);
         } catch (const StoreError &error) {
             // SQLite doesn't tell which of the two files is at fault.
             if (!error.damaged() || Database(from).run("PRAGMA quick_check", goesOn) != "ok") throw;

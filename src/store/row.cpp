@@ -6,44 +6,52 @@
     throw std::logic_error("a calculated column must be declared: AS [name:count] or AS [name:amount]");
 }
 
-Value::Value(QDate date) : m_kind(Kind::Date) {
-    if (date.isValid()) m_text = date.toString(Qt::ISODate);
-}
+Value::Value(QDate date) : m_value(Date(date.isValid() ? date.toString(Qt::ISODate) : QString())) {}
 
-bool Value::isBlank() const { return m_number == 0 && QStringView(m_text).trimmed().isEmpty(); }
-
-QString Value::text() const {
-    switch (m_kind) {
-    case Kind::Number: return Decimal::fromUnits(m_number).text();
-    case Kind::Integer: return QString::number(m_number);
-    case Kind::Undeclared: refuseUndeclared();
-    default: return m_text;
+/// As it is stored: Decimal units, or the integer.
+qint64 Value::plainNumber() const {
+    switch (kind()) {
+    case Kind::Number: return std::get<Decimal>(m_value).inUnits();
+    case Kind::Integer: return std::get<qint64>(m_value);
+    case Kind::Undeclared: return std::get<Undeclared>(m_value).number;
+    default: return 0;
     }
 }
 
-Decimal Value::number() const {
-    switch (m_kind) {
-    case Kind::Number: return Decimal::fromUnits(m_number);
-    case Kind::Integer: return Decimal(m_number);
+bool Value::isBlank() const {
+    return plainNumber() == 0 && (!isText() || QStringView(text()).trimmed().isEmpty());
+}
+
+QString Value::text() const {
+    switch (kind()) {
+    case Kind::Number: return number().text();
+    case Kind::Integer: return QString::number(integer());
     case Kind::Undeclared: refuseUndeclared();
-    default: return Decimal::from(m_text);
+    default: break;
+    }
+    const Text *text = std::get_if<Date>(&m_value);
+    if (!text) text = std::get_if<Text>(&m_value);
+    return text && text->shared ? text->shared->text : QString();
+}
+
+Decimal Value::number() const {
+    switch (kind()) {
+    case Kind::Number: return std::get<Decimal>(m_value);
+    case Kind::Integer: return std::get<qint64>(m_value);
+    case Kind::Undeclared: refuseUndeclared();
+    default: return Decimal::from(text());
     }
 }
 
 qint64 Value::integer() const {
-    switch (m_kind) {
-    case Kind::Number: return Decimal::fromUnits(m_number).whole();
-    case Kind::Integer: return m_number;
-    case Kind::Undeclared: refuseUndeclared();
-    default: return Decimal::from(m_text).whole();
-    }
+    return kind() == Kind::Integer ? std::get<qint64>(m_value) : number().whole();
 }
 
-QDate Value::date() const { return QDate::fromString(m_text, Qt::ISODate); }
+QDate Value::date() const { return isText() ? QDate::fromString(text(), Qt::ISODate) : QDate(); }
 
 bool operator==(const Value &a, const Value &b) {
-    const auto numeric = [](const Value &v) { return v.m_kind >= Value::Kind::Number; };
-    if (a.m_kind == b.m_kind && numeric(a)) return a.m_number == b.m_number;
+    const auto numeric = [](const Value &v) { return v.kind() >= Value::Kind::Number; };
+    if (a.kind() == b.kind() && numeric(a)) return a.plainNumber() == b.plainNumber();
     if (numeric(a) && numeric(b)) return a.number() == b.number();
     if (a.isBlank() && b.isBlank()) return true;
     return a.text() == b.text();

@@ -2,13 +2,16 @@
 #include "base/decimal.h"
 #include <QDate>
 #include <QList>
+#include <QSharedData>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <variant>
 #include <vector>
 
 /// One value of a table or a statement. It knows its kind, and can be read as a text, a number or a date.
+/// It is small, since a long report holds a hundred million of them.
 class Value {
 public:
     /// A calculated column may be a count or a sum of Decimal units. Where the statement doesn't show which,
@@ -16,26 +19,27 @@ public:
     enum class Kind { Blank, Text, Date, Number, Integer, Undeclared };
 
     Value() = default;
-    Value(const QString &text) : m_kind(Kind::Text), m_text(text) {}
+    Value(const QString &text) : m_value(Text(text)) {}
     Value(const char *text) : Value(QString::fromUtf8(text)) {}
-    Value(Decimal number) : m_kind(Kind::Number), m_number(number.inUnits()) {}
-    Value(int integer) : m_kind(Kind::Integer), m_number(integer) {}
-    Value(qint64 integer) : m_kind(Kind::Integer), m_number(integer) {}
+    Value(Decimal number) : m_value(number) {}
+    Value(int integer) : m_value(qint64(integer)) {}
+    Value(qint64 integer) : m_value(integer) {}
     Value(bool on) : Value(on ? 1 : 0) {}
     Value(QDate date);
     static Value undeclared(qint64 integer) {
-        Value v(integer);
-        v.m_kind = Kind::Undeclared;
+        Value v;
+        v.m_value = Undeclared{integer};
         return v;
     }
     /// The date in its stored form, 2026-12-26 or empty.
-    static Value storedDate(QString text) {
-        Value v(text);
-        v.m_kind = Kind::Date;
+    static Value storedDate(const QString &text) {
+        Value v;
+        v.m_value = Date(text);
         return v;
     }
 
-    Kind kind() const { return m_kind; }
+    Kind kind() const { return Kind(m_value.index()); }
+    bool isText() const { return kind() == Kind::Text || kind() == Kind::Date; }
     bool isBlank() const; ///< empty text, 0 or the empty date
     QString text() const; ///< numbers as people write them, dates as 2026-12-26
     Decimal number() const;
@@ -46,9 +50,23 @@ public:
     friend bool operator==(const Value &a, const Value &b);
 
 private:
-    Kind m_kind = Kind::Blank;
-    qint64 m_number = 0; ///< Decimal units, or the integer
-    QString m_text;      ///< text, or the date as 2026-12-26
+    qint64 plainNumber() const;
+    /// All copies of a value share its text. An empty one takes no memory.
+    struct SharedText : QSharedData {
+        explicit SharedText(const QString &text) : text(text) {}
+        const QString text;
+    };
+    struct Text {
+        explicit Text(const QString &text) : shared(text.isEmpty() ? nullptr : new SharedText(text)) {}
+        QExplicitlySharedDataPointer<const SharedText> shared;
+    };
+    struct Date : Text {
+        using Text::Text;
+    };
+    struct Undeclared {
+        qint64 number;
+    };
+    std::variant<std::monostate, Text, Date, Decimal, qint64, Undeclared> m_value; ///< in the order of Kind
 };
 
 /// Column names that the rows of one result share.

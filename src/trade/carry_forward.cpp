@@ -61,7 +61,7 @@ public:
             if (!stocks) throw Stopped();
             openings = openingsFor(m_shop, *stocks, m_lastDay);
         }
-        if (m_purge != Purge::Purchases) openPurgedSales(store, m_lastDay);
+        if (m_purge != Purge::Purchases) openPurgedSales(store, m_lastDay, stretch(going, 0.4, 0.4));
         const std::vector<Document> documents = documentsOf(m_purge);
         double part = 0.4;
         for (const Document document : documents) {

@@ -3,14 +3,38 @@
 #include <map>
 
 namespace {
-/// What counts move, by warehouse and goods. One that moves nothing is there with 0.
-using Moves = std::map<std::pair<QString, QString>, Decimal>;
+/// Posts what counts move, by warehouse and goods, and makes the stock records that are missing. In a large
+/// count most goods move nothing, so they are left alone where the warehouse has them already.
+void post(Store &store, const Stocks &moves) {
+    constexpr qsizetype large = 1000;
+    QHash<QString, QSet<QString>> held;
+    const auto isHeld = [&](const std::pair<QString, QString> &place) {
+        const auto &[warehouse, goods] = place;
+        if (moves.size() < large) return false;
+        const bool isRead = held.contains(warehouse);
+        QSet<QString> &there = held[warehouse];
+        if (!isRead)
+            for (const Row &row : store.read("SELECT goodno FROM dgoods WHERE stno=?", {warehouse}))
+                there.insert(row["goodno"].text());
+        return there.contains(goods);
+    };
+    std::map<std::pair<QString, QString>, Decimal> posted; // new records come in order
+    for (const auto &[place, quantity] : moves.asKeyValueRange())
+        if (!quantity.isZero() || !isHeld(place)) posted[place] = quantity;
+    for (const auto &[place, quantity] : posted) addToStock(store, place.first, {place.second, quantity});
+}
 
-void add(Moves &moves, const Settings &settings, const Row &header, const Rows &lines, int sign) {
+void add(Stocks &moves, const Settings &settings, const Row &header, const Rows &lines, int sign) {
     for (const Row &line : lines) {
         const Movement moved = *movementOf(settings, Document::Stocktake, header, line);
         moves[{moved.warehouse, moved.goods}] += moved.quantity * sign;
     }
+}
+
+void takeBack(Stocks &moves, const Shop &shop, const Row &stored) {
+    add(moves, shop.settings, stored,
+        shop.store.read("SELECT stno, goodno, tradeqty FROM sgitem WHERE tradeno=?", {stored["tradeno"]}),
+        -1);
 }
 }
 
@@ -44,13 +68,13 @@ Row BookStock::line(const QString &warehouse, const QString &goods, Decimal cost
     return bookLine(m_store, warehouse, goods, quantity(warehouse, goods), cost);
 }
 
-Rows BookStock::lines(const QString &warehouse) const {
+Rows BookStock::lines(const QString &warehouse, const Going &going) const {
     Rows lines;
     for (const Row &held :
          readSorted(m_store, {"dgoods", "d"},
                     "SELECT d.stno, d.goodno, d.quantity, g.cost FROM dgoods d "
                     "LEFT JOIN goods g ON g.goodno=d.goodno WHERE {slice} AND ? IN ('', d.stno)",
-                    {warehouse}, {"goodno", "stno"})) {
+                    {warehouse}, {"goodno", "stno"}, going)) {
         const QString place = held["stno"].text(), goods = held["goodno"].text();
         lines.push_back(bookLine(m_store, place, goods,
                                  held["quantity"].number() - m_own.value({place, goods}),
@@ -72,7 +96,10 @@ QStringList BookStock::countedSince(const Stocks &before, const Rows &lines) con
     return goods;
 }
 
-void compareCount(Row &line) { line.set("tradeqty", line["factqty"].number() - line["baseqty"].number()); }
+void compareCount(Row &line) {
+    const Value difference = line["factqty"].number() - line["baseqty"].number(), &known = line["tradeqty"];
+    if (known.kind() != Value::Kind::Number || known != difference) line.set("tradeqty", difference);
+}
 
 Decimal countCost(const Shop &shop, const QString &goods) {
     const Row costs = shop.store.readOne("SELECT cost, scost FROM goods WHERE goodno=?", {goods});
@@ -136,19 +163,14 @@ void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines) {
     for (Row &line : lines) compareCount(line);
     // Only the difference is posted: tills wait for a save, and most lines of a large count stay as they are.
     Store &store = shop.store;
-    Moves moves;
-    if (stored)
-        add(moves, shop.settings, stored,
-            store.read("SELECT stno, goodno, tradeqty FROM sgitem WHERE tradeno=?", {stored["tradeno"]}), -1);
+    Stocks moves;
+    if (stored) takeBack(moves, shop, stored);
     add(moves, shop.settings, header, lines, 1);
-    for (const auto &[place, quantity] : moves) {
-        const auto &[warehouse, goods] = place;
-        if (!quantity.isZero() ||
-            !store.readOne("SELECT id FROM dgoods WHERE stno=? AND goodno=?", {warehouse, goods}))
-            addToStock(store, warehouse, {goods, quantity});
-    }
+    post(store, moves);
 }
 
 void takeBackCount(Shop &shop, const Row &stored) {
-    postStock(shop.store, shop.settings, Document::Stocktake, stored, Posting::TakeBack);
+    Stocks moves;
+    takeBack(moves, shop, stored);
+    post(shop.store, moves);
 }

@@ -16,8 +16,8 @@ public:
     /// A line for these goods whose counted quantity is the book quantity.
     Row line(const QString &warehouse, const QString &goods, Decimal cost) const;
     /// A line() for each of the goods that a warehouse has ever held, by goods code. A blank warehouse means
-    /// all of them.
-    Rows lines(const QString &warehouse) const;
+    /// all of them. Incomplete when `going` has stopped it.
+    Rows lines(const QString &warehouse, const Going &going = {}) const;
     /// The goods of these lines that other counts have moved since `before`, so that the lines would move
     /// the same difference once more. Lines that were filled afterwards are right.
     QStringList countedSince(const Stocks &before, const Rows &lines) const;

@@ -1,4 +1,5 @@
 #include "trade/ledger.h"
+#include "base/stopped.h"
 #include "core/messages.h"
 #include "store/slices.h"
 #include <algorithm>
@@ -59,7 +60,6 @@ QString openingEntriesOf(const Book &book) {
 }
 
 void addOpeningEntry(Store &store, Balance balance, const QString &customer, QDate day, Decimal amount) {
-    if (amount.isZero()) return;
     const Book &book = bookOf(balance);
     Row entry = store.blank(book.documents);
     entry.take({{book.number, openingNumber}, {book.date, day}, {"ctmno", customer}, {book.booked, amount}});
@@ -133,11 +133,13 @@ bool movedBalances(Store &store, Balance balance, const std::function<void(const
 
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today) {
     const Book &book = bookOf(balance);
-    store.execute(QString("DELETE FROM %1 AND +%2 = ?").arg(openingEntriesOf(book), book.date),
-                  {customer, today});
+    const int replaced = store.execute(
+        QString("DELETE FROM %1 AND +%2 = ?").arg(openingEntriesOf(book), book.date), {customer, today});
     const QString sql = QString("SELECT %1 - %2 AS [rest:amount] FROM ctm WHERE ctmno = ?")
                             .arg(book.balance, sumOfMovements(book));
-    addOpeningEntry(store, balance, customer, today, store.readValue(sql, {customer}).number());
+    const Decimal rest = store.readValue(sql, {customer}).number();
+    // An entry that has come to nothing stays for reopenBalances(): more sales may be on their way.
+    if (replaced > 0 || !rest.isZero()) addOpeningEntry(store, balance, customer, today, rest);
 }
 
 void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate today) {
@@ -149,13 +151,17 @@ void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate
     }
 }
 
-void openPurgedSales(Store &store, QDate lastDay) {
+void openPurgedSales(Store &store, QDate lastDay, const Going &going) {
     const QString sums = "SELECT ctmno, sum(%1) AS [net:amount] FROM outp "
                          "WHERE tradedate <= ? AND ctmno <> '' AND %2 GROUP BY ctmno";
     for (Balance balance : {Balance::Points, Balance::Prepaid}) {
         const Book &book = bookOf(balance);
-        for (const Row &row : store.read(sums.arg(book.bySale, book.sales), {lastDay}))
-            addOpeningEntry(store, balance, row["ctmno"].text(), lastDay, row["net"].number());
+        const Rows customers = store.read(sums.arg(book.bySale, book.sales), {lastDay});
+        for (size_t at = 0; at < customers.size(); ++at) {
+            if (at % 500 == 0 && going && !going(double(at) / double(customers.size()))) throw Stopped();
+            if (const Decimal net = customers[at]["net"].number(); !net.isZero())
+                addOpeningEntry(store, balance, customers[at]["ctmno"].text(), lastDay, net);
+        }
     }
 }
 
@@ -171,10 +177,13 @@ std::vector<StatementLine> statementOf(Store &store, Balance balance, const QStr
          store.read(QString("SELECT *, %1 AS [change:amount] FROM %2 WHERE ctmno = ? AND %3 BETWEEN ? AND ? "
                             "AND %4 ORDER BY id")
                         .arg(book.byDocument, book.documents, book.date, book.listedDocuments),
-                    {customer, first, last}))
-        lines.push_back(
-            {document[book.number].text() == openingNumber ? StatementLine::Opening : StatementLine::Document,
-             document[book.date].date(), document, document["change"].number()});
+                    {customer, first, last})) {
+        const bool opens = document[book.number].text() == openingNumber;
+        const Decimal change = document["change"].number();
+        if (opens && change.isZero()) continue;
+        lines.push_back({opens ? StatementLine::Opening : StatementLine::Document, document[book.date].date(),
+                         document, change});
+    }
     const auto addSale = [&](const Row &sale) {
         lines.push_back({StatementLine::Sale, sale["tradedate"].date(), sale, sale["change"].number()});
     };

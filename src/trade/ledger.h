@@ -44,8 +44,9 @@ void openImportedBalance(Store &store, Balance balance, const QString &customer,
 void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate today);
 
 /// Call it before all sales up to and including `lastDay` are deleted: makes opening entries for what they
-/// did to both balances of each customer. Only inside the write() that deletes them.
-void openPurgedSales(Store &store, QDate lastDay);
+/// did to both balances of each customer. Only inside the write() that deletes them. Throws Stopped when
+/// `going` has stopped it.
+void openPurgedSales(Store &store, QDate lastDay, const Going &going = {});
 
 /// One line of a statement.
 struct StatementLine {

@@ -56,6 +56,34 @@ TEST_F(FolderTest, BalancesThatCameOutlastARecompute) {
     EXPECT_EQ(there("SELECT tradeno, addpoint FROM adpoint"), "期初 20");
 }
 
+/// What many sales bring is written in parts.
+TEST_F(FolderTest, AStoppedTransferKeepsWholeSalesAndRightBalances) {
+    constexpr int sales = 1200;
+    shop.add("ctm", {{"ctmno", "C"}, {"datadate", today}, {"pointqty", 30}});
+    shop.store.write([&] {
+        for (int i = 0; i < sales; ++i) addSale(shop, QString::number(10000 + i), {"A"}, {{"tamount", i}});
+        // After the first points nothing is left to explain, but the last ones were used up elsewhere.
+        shop.store.execute("UPDATE outp SET ctmno='C', addpoint=? WHERE tradeno='10000'", {Decimal(30)});
+        shop.store.execute("UPDATE outp SET ctmno='C', addpoint=? WHERE tradeno='11199'", {Decimal(10)});
+    });
+    send(Customers);
+    int asked = 0;
+    const auto stop = [&](const QString &, double) { return ++asked < sales - 1; };
+    EXPECT_THROW(sendToFolder(shop)->move(dataKind(Sales), {today, today}, stop), RunEnded);
+    const int kept = there("SELECT count(*) FROM outp").toInt();
+    EXPECT_GT(kept, 0);
+    EXPECT_EQ(there("SELECT count(*) FROM opitem").toInt(), kept);
+
+    for (const char replace : {'1', '0'}) {
+        shop.settings.set(Setting::xfer_folder_up_mode, replace);
+        EXPECT_EQ(send(Sales), "S 銷貨單傳輸成功");
+        EXPECT_EQ(there("SELECT count(*) FROM outp UNION ALL SELECT count(*) FROM opitem"), "1200|1200");
+        if (replace == '1') continue;
+        recomputeBalances(other.store, Balance::Points, "C", "C");
+        EXPECT_EQ(there("SELECT pointqty FROM ctm"), "30");
+    }
+}
+
 TEST_F(FolderTest, FetchesTheDocumentsOfItsDepartment) {
     addSale(other, "1", {}, {{"deptno", "NO"}});
     other.add("opitem", {{"tradeno", "1"},
@@ -103,4 +131,18 @@ TEST_F(FolderTest, RefusesWhatIsNoOtherInstallation) {
         EXPECT_TRUE(fetch(Goods).startsWith(told)) << told;
     }
     EXPECT_EQ(QDir(empty.path()).entryList(QDir::Files), QStringList());
+}
+
+TEST_F(FolderTest, WhatWasPaidSinceOutlastsTheCopyThatComesBack) {
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    addSale(shop, "1", {"A"}, {{"tamount", 258}, {"debtamt", 258}});
+    shop.add("inp", {{"tradeno", "P"}, {"tradedate", today}, {"tamount", 900}});
+    for (const int kind : {Sales, Purchases}) send(kind);
+    shop.store.write([&] {
+        shop.store.execute("UPDATE outp SET moneypay = ?", {Decimal(200)});
+        shop.store.execute("UPDATE inp SET moneypay = ?, paydate = ?", {Decimal(900), today});
+    });
+    for (const int kind : {Sales, Purchases}) fetch(kind);
+    EXPECT_EQ(here("SELECT moneypay FROM outp"), "200");
+    EXPECT_EQ(here("SELECT moneypay, paydate = tradedate AS [same:count] FROM inp"), "900 1");
 }

@@ -146,6 +146,31 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
     EXPECT_EQ(std::ranges::count_if(shop.log.entries(), logged), 4);
 }
 
+TEST_F(CountWindow, AHugeCountIsNotDeletedBeforeItIsSaidThatOtherStationsWillWait) {
+    shop.add("sgoods", {{"tradeno", "C1"}, {"datadate", shop.clock.today()}});
+    shop.store.write([&] {
+        shop.store.execute("INSERT INTO sgitem (tradeno, pkno, stno, goodno) "
+                           "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<10000) "
+                           "SELECT 'C1', i, 'W1', 'G' || i FROM n");
+    });
+    const auto stored = [&] { return shop.store.read("SELECT id FROM sgitem").size(); };
+    Presence other(shop.path + "/data");
+    for (const bool othersWork : {true, false}) {
+        othersWork ? void(other.enter()) : other.leave();
+        in("chkstock", [&](RecordWindow &window) {
+            shop.messages.asked.clear();
+            window.press("editbtn");
+            window.press("savebtn");
+            EXPECT_FALSE(shop.messages.asked.join(' ').contains("須等候")) << "nothing has changed";
+            shop.messages.answers = {othersWork ? Answer::No : Answer::Yes};
+            window.press("delbtn");
+            EXPECT_EQ(shop.messages.asked.join(' ').contains("共有 10000 筆資料要處理,期間其他工作站須等候"),
+                      othersWork);
+        });
+        EXPECT_EQ(stored(), othersWork ? 10000 : 0);
+    }
+}
+
 TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
     const auto count = [&](RecordWindow &window, const char *goods, const char *counted) {
         press(window, Qt::Key_F6);

@@ -1,4 +1,5 @@
 #include "framework/forms/line_grid.h"
+#include "base/stopped.h"
 #include "base/text.h"
 #include "core/format.h"
 #include "framework/forms/line_cells.h"
@@ -255,20 +256,38 @@ Rows readLines(Store &store, const LinesSpec &spec, const Value &key) {
                       {key});
 }
 
-void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lines) {
-    std::map<qint64, Row> stored;
-    for (const Row &line : readLines(store, spec, key)) stored[line["id"].integer()] = line;
+/// Whether the line is as it was read. This takes no time while both share their values.
+static bool isUntouched(const Row &line, const Row &stored) {
+    if (!(line == stored)) return false;
+    for (int i = 0; i < line.size(); ++i)
+        if (line.name(i) != stored.name(i)) return false;
+    return true;
+}
+
+void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lines, const Rows &stored,
+                const Going &going) {
+    size_t done = 0;
+    const auto report = [&] {
+        if (++done % 500 == 0 && going && !going(double(done) / double(lines.size() + stored.size())))
+            throw Stopped();
+    };
+    std::map<qint64, Row> left;
+    for (const Row &line : stored) left[line["id"].integer()] = line;
     for (Row &line : lines) {
-        line.set(spec.link, key);
-        const auto found = line.has("id") ? stored.find(line["id"].integer()) : stored.end();
-        if (found == stored.end()) {
+        if (line[spec.link] != key) line.set(spec.link, key);
+        const auto found = line.has("id") ? left.find(line["id"].integer()) : left.end();
+        if (found == left.end()) {
             store.insert(spec.table, line);
         } else {
-            store.update(spec.table, found->second, line);
-            stored.erase(found);
+            if (!isUntouched(line, found->second)) store.update(spec.table, found->second, line);
+            left.erase(found);
         }
+        report();
     }
-    for (const auto &[id, line] : stored) store.remove(spec.table, line);
+    for (const auto &[id, line] : left) {
+        store.remove(spec.table, line);
+        report();
+    }
 }
 
 Rows mergeLines(const Rows &read, const Rows &typed, const Rows &stored) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "base/going.h"
 #include "framework/forms/field_editor.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/desk.h"
@@ -82,8 +83,10 @@ private:
     std::vector<QWidget *> m_buttons;
 };
 
-/// Writes the lines of a document in place of the stored ones. Inside write().
-void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lines);
+/// Writes the lines of a document in place of those that are `stored`. Inside write(). Throws Stopped when
+/// `going` has stopped it.
+void storeLines(Store &store, const LinesSpec &spec, const Value &key, Rows &lines, const Rows &stored,
+                const Going &going = {});
 /// The lines of a document in their order.
 Rows readLines(Store &store, const LinesSpec &spec, const Value &key);
 /// Applies the changes between the lines as they were `read` and as they were `typed` to the lines that

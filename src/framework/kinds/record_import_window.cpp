@@ -1,9 +1,11 @@
 #include "framework/kinds/record_import_window.h"
 #include "core/accounts.h"
+#include "core/large_write.h"
 #include "framework/forms/name_check.h"
 #include "framework/kinds/import_window.h"
 #include "framework/widgets/theme.h"
 #include "store/formats/record_import.h"
+#include "store/presence.h"
 #include "store/rows.h"
 #include <QFrame>
 #include <QGridLayout>
@@ -136,8 +138,8 @@ void store(const RecordImportSpec &spec, const std::vector<std::string> &fields,
     });
 }
 
-QString questionOf(const RecordImportSpec &spec, const std::vector<std::string> &fields,
-                   const ImportRun &run) {
+QString ownQuestion(const RecordImportSpec &spec, const std::vector<std::string> &fields,
+                    const ImportRun &run) {
     std::vector<int> columns;
     Names names;
     for (int column = 0; column < std::ssize(fields); ++column) {
@@ -156,6 +158,19 @@ QString questionOf(const RecordImportSpec &spec, const std::vector<std::string> 
             row.set(fields[column], line.value(column, *table.field(fields[column])));
     });
     return spec.question(run.desk.shop, imported, run.going);
+}
+
+/// Adds that other stations will have to wait, since the file is stored in one transaction.
+QString questionOf(const RecordImportSpec &spec, const std::vector<std::string> &fields,
+                   const ImportRun &run) {
+    const QString question = ownQuestion(spec, fields, run);
+    const Shop &shop = run.desk.shop;
+    if (!shop.presence.othersAreHere()) return question;
+    size_t lines = 0;
+    const RecordImport records(shop.store, spec.table, fields, true);
+    run.read(records.format(kinds[run.chosen["kind"].integer()]), [&](const FileLine &) { ++lines; });
+    const QString note = othersWillWait(shop, lines);
+    return note.isEmpty() ? question : withNote(question.isEmpty() ? "Y是否現在匯入" : question, note);
 }
 
 bool show(const Desk &desk, const RecordImportSpec &spec) {

@@ -1,15 +1,17 @@
 #include "framework/kinds/record_window.h"
+#include "base/stopped.h"
 #include "base/text.h"
 #include "base/text_error.h"
 #include "core/attempt.h"
 #include "core/change_log.h"
+#include "core/large_write.h"
 #include "core/server_calls.h"
 #include "framework/forms/name_check.h"
 #include "framework/forms/scrolled_form.h"
 #include "framework/widgets/finish_window.h"
+#include "framework/widgets/progress.h"
 #include "framework/widgets/screen_keyboard.h"
 #include "framework/widgets/theme.h"
-#include "store/presence.h"
 #include <QKeyEvent>
 #include <QLabel>
 #include <QScrollArea>
@@ -323,19 +325,34 @@ static TextError withCaption(const RecordSpec &spec, const std::range_error &pro
                          .arg(caption.simplified(), number));
 }
 
-/// No other station can save while thousands of lines are written. `stored` are those that they replace.
-static bool mayKeepOthersWaiting(const Shop &shop, const Rows &stored, const Rows &lines) {
-    constexpr size_t quick = 10000;
-    if (lines.size() < quick || !shop.presence.othersAreHere()) return true;
+/// How many lines a save adds, changes or removes.
+static size_t changedLines(const Rows &stored, const Rows &lines) {
     QHash<qint64, Row> known;
     for (const Row &line : stored) known.insert(line["id"].integer(), line);
-    const auto changed = size_t(std::ranges::count_if(lines, [&](const Row &line) {
-        return !line.has("id") || !(known.value(line["id"].integer()) == line);
-    }));
-    return changed < quick ||
-           shop.messages.ask(text("Y共有 %1 筆明細要存檔,期間其他工作站須等候。是否現在存檔",
-                                  "Y%1 lines are to be saved. Other stations will have to wait. Save now")
-                                 .arg(changed));
+    size_t changed = stored.size();
+    for (const Row &line : lines) {
+        const auto before = line.has("id") ? known.constFind(line["id"].integer()) : known.cend();
+        if (before == known.cend())
+            ++changed;
+        else if (*before == line)
+            --changed;
+    }
+    return changed;
+}
+
+static bool mayKeepOthersWaiting(const Shop &shop, size_t changed) {
+    const QString note = othersWillWait(shop, changed);
+    return note.isEmpty() || shop.messages.ask(withNote(text("Y是否現在存檔", "YSave now"), note));
+}
+
+/// Writes a document; a long one below a bar. Throws Stopped when its user has stopped it.
+static void writeDocument(QWidget *parent, size_t lines, const std::function<void(const Going &)> &write) {
+    constexpr size_t quick = 2000;
+    if (lines < quick) return write({});
+    withProgress(parent, text("資料處理中,請稍候...", "Writing..."), [&](const Going &going) {
+        write(going);
+        return true;
+    });
 }
 
 void RecordWindow::save() {
@@ -344,8 +361,13 @@ void RecordWindow::save() {
     Row after = draft();
     try {
         if (m_spec.beforeSave && !m_spec.beforeSave(*this, after)) return;
-        if (m_lines && !mayKeepOthersWaiting(shop(), m_recordLines, m_lines->lines())) return;
-        after = store(after);
+        if (m_lines && !mayKeepOthersWaiting(shop(), changedLines(m_recordLines, m_lines->lines()))) return;
+        writeDocument(this, m_lines ? std::max(m_recordLines.size(), m_lines->lines().size()) : 0,
+                      [&](const Going &going) { after = store(after, going); });
+    } catch (const Stopped &) {
+        logSave(after, "REVERT");
+        shop().messages.msgbox(text("S已停止,資料未存檔", "SStopped: nothing was saved"));
+        return;
     } catch (const StaleRecord &) {
         logSave(after, "REVERT");
         return meetOtherStation(after);
@@ -385,14 +407,19 @@ Row RecordWindow::rebase(Row &typed) {
 }
 
 /// The key is looked up again inside the transaction: another station may have taken it meanwhile.
-Row RecordWindow::store(Row after) {
+Row RecordWindow::store(Row after, const Going &going) {
     Store &store = shop().store;
     Rows lines = m_lines ? m_lines->lines() : Rows();
+    const auto report = [&](double part) {
+        if (going && !going(part)) throw Stopped();
+    };
     store.write([&] {
         const Row before = state() == Editing::Adding ? Row() : rebase(after);
+        report(0.2);
         if (!before && numbersItself())
             after.set(m_spec.key, takeNumber(store, shop().settings, m_spec.series->document, dayOf(after)));
         if (m_spec.inSave) m_spec.inSave(*this, before, after, lines);
+        report(0.4);
         if (after[m_spec.key].isBlank() && !m_spec.blankKey)
             throw Refusal(m_spec.keyMissing.isEmpty() ? text("S代號未輸入", "SThe code is missing")
                                                       : m_spec.keyMissing);
@@ -402,7 +429,10 @@ Row RecordWindow::store(Row after) {
             store.update(m_spec.table, before, after);
         else
             store.insert(m_spec.table, after);
-        if (m_lines) storeLines(store, *m_spec.lines, after[m_spec.key], lines);
+        if (!m_lines) return;
+        const Value &key = after[m_spec.key];
+        storeLines(store, *m_spec.lines, key, lines,
+                   before ? m_recordLines : readLines(store, *m_spec.lines, key), stretch(going, 0.4, 1));
     });
     return after;
 }
@@ -441,18 +471,27 @@ void RecordWindow::erase() {
     if (question.isEmpty())
         question =
             text(m_spec.document ? "Y確定刪除本筆資料" : "N是否確定刪除?", "NAre you sure you deleted?");
-    if (property("pdelask").toBool() && !shop().messages.ask(question)) return;
+    const QString note = othersWillWait(shop(), m_recordLines.size());
+    if ((property("pdelask").toBool() || !note.isEmpty()) && !shop().messages.ask(withNote(question, note)))
+        return;
     const Row next = m_records->after(m_record);
     try {
-        shop().store.write([&] {
+        const auto remove = [&](const Going &going) {
             const Row stored = shop().store.find(m_spec.table, "id", m_record["id"]);
             if (!stored) throw StaleRecord();
             if (m_spec.inDelete) m_spec.inDelete(*this, stored);
             Rows none;
-            if (m_lines) storeLines(shop().store, *m_spec.lines, m_record[m_spec.key], none);
+            if (m_lines)
+                storeLines(shop().store, *m_spec.lines, m_record[m_spec.key], none, storedLines(stored),
+                           going);
             shop().store.remove(m_spec.table, m_record);
-        });
+        };
+        writeDocument(this, m_recordLines.size(),
+                      [&](const Going &going) { shop().store.write([&] { remove(going); }); });
         if (!m_spec.document) log("delbtn", {});
+    } catch (const Stopped &) {
+        shop().messages.msgbox(text("S已停止,資料未刪除", "SStopped: nothing was deleted"));
+        return;
     } catch (const StaleRecord &) { // gone already
     } catch (const std::exception &problem) {
         return tellProblem(shop().messages, &shop().log, problem,

@@ -139,7 +139,7 @@ private:
     bool numbersItself() const;
     QString nextNumber(const Row &document);
     QDate dayOf(const Row &document) const; ///< the day that the document's number depends on
-    Row store(Row after);
+    Row store(Row after, const Going &going);
     Row rebase(Row &typed);
     void meetOtherStation(const Row &typed);
     void log(const QString &control, const QString &action);

@@ -28,7 +28,7 @@ QStringList dateFieldsOf(const Rows &rows) {
 }
 
 /// The first object tells the fields.
-Rows rowsOf(const QJSValue &array, const QStringList &dates) {
+Rows rowsOf(const QJSValue &array, const QStringList &dates, const ExportOutput &output) {
     QStringList fields;
     Names names;
     for (QJSValueIterator field(array.property(0)); field.next();) {
@@ -36,9 +36,11 @@ Rows rowsOf(const QJSValue &array, const QStringList &dates) {
         names.push_back(field.name().toLower().toStdString());
     }
     Rows rows(fields.isEmpty() ? 0 : array.property("length").toUInt(), blankRow(names));
-    for (quint32 y = 0; y < rows.size(); ++y)
+    for (quint32 y = 0; y < rows.size(); ++y) {
         for (int x = 0; x < fields.size(); ++x)
             rows[y].set(x, fromScript(array.property(y).property(fields[x]), dates.contains(fields[x])));
+        output.goOnAfter(y);
+    }
     return rows;
 }
 
@@ -125,7 +127,8 @@ public:
                                  .ownerPassword = passwordOf(ownerPassword),
                                  .asksName = asks(saveAs),
                                  .asksPasswords = asks(settings),
-                                 .showsProgress = progress == "yes"};
+                                 .showsProgress = progress == "yes",
+                                 .going = m_going};
             const auto written =
                 exportPdf(m_desk, *reportOf(layout), order, [this] { return m_output.newFile(".pdf"); });
             if (!written) return;
@@ -145,7 +148,7 @@ public:
         guarded(m_engine, [&] {
             if (kind < 0 || kind > SheetChart::Area)
                 throw ScriptError(text("圖表種類是 0 至 5", "Kinds of chart are 0 to 5"));
-            const Rows rows = rowsOf(table, m_dates);
+            const Rows rows = rowsOf(table, m_dates, m_output);
             const auto field = [&](const QString &typed) {
                 const std::string known = typed.trimmed().toLower().toStdString();
                 if (!rows.front().has(known)) throw noSuchField("rows", typed);
@@ -180,7 +183,7 @@ private:
         ReportData data = m_data;
         if (layout.compare(data.layout, Qt::CaseInsensitive) != 0) data.columns = data.groups = {};
         data.layout = layout;
-        data.rows = rowsOf(m_engine.globalObject().property("rows"), m_dates);
+        data.rows = rowsOf(m_engine.globalObject().property("rows"), m_dates, m_output);
         return makeReport(m_desk.shop, std::move(data));
     }
 
@@ -198,8 +201,10 @@ private:
     void writeText(Report &report) {
         const QString file = m_output.newFile(".txt");
         m_desk.shop.messages.msgbox(text("C檔案名稱:", "CFilename:") + file);
-        convertReport(report, ReportFormat::Text, file);
-        tellWritten(file);
+        if (convertReport(report, ReportFormat::Text, file, {}, m_going))
+            tellWritten(file);
+        else
+            QFile::remove(file);
     }
 
     void tellWritten(const QString &file) {
@@ -211,9 +216,14 @@ private:
     const Desk &m_desk;
     const ReportData &m_data;
     ExportOutput &m_output;
+    const Going m_going = [this](double) { return m_output.goesOn(); };
     const QStringList m_dates;
     SheetListing *m_listing;
 };
+}
+
+void ExportOutput::goOnAfter(size_t record) const {
+    if (record % 1000 == 999 && !goesOn()) throw std::runtime_error("stopped");
 }
 
 void addExportRoutines(QJSEngine &engine, const Desk &desk, const ReportData &data, ExportOutput &output) {

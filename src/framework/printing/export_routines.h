@@ -8,8 +8,13 @@ class QJSEngine;
 struct ExportOutput {
     /// Names the next file; a script can't name one itself.
     std::function<QString(const QString &ending)> newFile;
+    /// Lets the windows be painted during long work. False once the user has stopped the script.
+    std::function<bool()> goesOn;
     std::vector<Sheet> books = {}; ///< still to be written
     bool any = false;              ///< the script has called for some output
+
+    /// For a loop over records, with the number of this one. Throws once the user has stopped the script.
+    void goOnAfter(size_t record) const;
 };
 
 /// Gives an export script xReport, getpageno, bz_rpt2pdf, Gengraph and the spreadsheet listing. The

@@ -216,6 +216,7 @@ void SheetListing::listRecords() {
         if (groupColumns > 0 && (at == count || valueOf(m_columns.at(0).value) != m_above.at(0)))
             closeGroup();
         if (textOf("cexitmark") == "1") break;
+        m_output.goOnAfter(at);
     }
     if (groupColumns > 0 && m_groupCount > 0) closeGroup();
 }

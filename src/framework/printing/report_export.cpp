@@ -1,4 +1,5 @@
 #include "framework/printing/report_export.h"
+#include "base/stopped.h"
 #include "base/text.h"
 #include "base/text_error.h"
 #include "base/whole_file.h"
@@ -77,20 +78,32 @@ void showInSpreadsheet(const Desk &desk, const QString &name, const Sheet &sheet
                              path);
 }
 
-/// Nothing when it was stopped.
-std::optional<QJSValue> rowsForScript(QWidget *parent, QJSEngine &engine, const Rows &rows) {
+/// Between so many records the bar moves.
+constexpr size_t recordsAtOnce = 1000;
+
+void report(const Going &going, size_t done, size_t all) {
+    if (done % recordsAtOnce != recordsAtOnce - 1) return;
+    refuseTooMuch();
+    if (!going(double(done) / double(all))) throw Stopped();
+}
+
+QJSValue rowsForScript(QJSEngine &engine, const Rows &rows, const Going &going) {
     QJSValue array = engine.newArray(uint(rows.size()));
-    const bool whole = withProgress(parent, text("資料匯出中,請稍後!....", "Exporting, please wait!...."),
-                                    [&](const Going &going) {
-                                        for (size_t at = 0; at < rows.size(); ++at) {
-                                            array.setProperty(quint32(at), toScript(engine, rows[at]));
-                                            if (at % 1000 != 999) continue;
-                                            refuseTooMuch();
-                                            if (!going(double(at) / double(rows.size()))) return false;
-                                        }
-                                        return true;
-                                    });
-    return whole ? std::optional(array) : std::nullopt;
+    for (size_t at = 0; at < rows.size(); ++at) {
+        array.setProperty(quint32(at), toScript(engine, rows[at]));
+        report(going, at, rows.size());
+    }
+    return array;
+}
+
+void takeCells(Sheet &sheet, const QJSValue &result, const Going &going) {
+    sheet.rows.resize(result.property("length").toUInt());
+    for (quint32 y = 0; y < sheet.rows.size(); ++y) {
+        const QJSValue row = result.property(y);
+        const quint32 cells = row.property("length").toUInt();
+        for (quint32 x = 0; x < cells; ++x) sheet.rows[y].push_back(cellOf(row.property(x)));
+        report(going, y, sheet.rows.size());
+    }
 }
 
 /// Copies the installation's own template, or the one that comes with the program.
@@ -101,34 +114,50 @@ void makeScript(const Shop &shop, const QString &name) {
 }
 }
 
-std::vector<Sheet> runExportScript(const Desk &desk, const QString &file, const ReportData &data) {
-    ExportOutput output{
-        [&](const QString &ending) { return freshFile(desk.shop, QFileInfo(file).baseName(), ending); }};
+static std::vector<Sheet> runExportScript(const Desk &desk, const QString &file, const ReportData &data,
+                                          const Going &going) {
     QJSEngine engine;
+    ExportOutput output{
+        [&](const QString &ending) { return freshFile(desk.shop, QFileInfo(file).baseName(), ending); },
+        [&] {
+            bool goesOn = true;
+            offTheClock(engine, [&] { goesOn = going(0.5); }); // the program's own work may take its time
+            return goesOn;
+        }};
     addLibrary(engine, desk.shop);
     addExportRoutines(engine, desk, data, output);
     QJSValue values = toScript(engine, data.values);
     values.setProperty("title", data.title);
     values.setProperty("criteria", data.criteria);
-    const std::optional<QJSValue> rows = rowsForScript(desk.parent, engine, data.rows);
-    if (!rows) return {};
-    engine.globalObject().setProperty("rows", *rows);
+    engine.globalObject().setProperty("rows", rowsForScript(engine, data.rows, stretch(going, 0, 0.5)));
     engine.globalObject().setProperty("values", values);
 
-    const QJSValue result = runScript(engine, readScript(file), file, std::chrono::seconds(30));
+    QJSValue result;
+    try {
+        result = runScript(engine, readScript(file), file, std::chrono::seconds(30));
+    } catch (const ScriptError &) {
+        if (!output.goesOn()) throw Stopped();
+        throw;
+    }
     std::vector<Sheet> &books = output.books;
     const bool listed = std::ranges::any_of(books, [](const Sheet &book) { return !book.rows.empty(); });
     if (listed || (!result.isArray() && (output.any || !books.empty()))) return books;
     if (!result.isArray())
         throw ScriptError(text("%1：最後一個值要是陣列", "%1: the last value must be an array").arg(file));
-    Sheet &sheet = books.empty() ? books.emplace_back() : books.front();
-    sheet.rows.resize(result.property("length").toUInt());
-    for (quint32 y = 0; y < sheet.rows.size(); ++y) {
-        const QJSValue row = result.property(y);
-        const quint32 cells = row.property("length").toUInt();
-        for (quint32 x = 0; x < cells; ++x) sheet.rows[y].push_back(cellOf(row.property(x)));
-    }
+    takeCells(books.empty() ? books.emplace_back() : books.front(), result, stretch(going, 0.5, 1));
     return books;
+}
+
+std::vector<Sheet> runExportScript(const Desk &desk, const QString &file, const ReportData &data) try {
+    std::vector<Sheet> books;
+    withProgress(desk.parent, text("資料匯出中,請稍後!....", "Exporting, please wait!...."),
+                 [&](const Going &going) {
+                     books = runExportScript(desk, file, data, going);
+                     return true;
+                 });
+    return books;
+} catch (const Stopped &) {
+    return {};
 }
 
 void exportRows(const Desk &desk, const ReportData &data, const QString &script) {

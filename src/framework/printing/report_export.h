@@ -6,6 +6,6 @@
 /// script the user may have all rows as they are, or, with the right to adjust, a script to start from.
 void exportRows(const Desk &desk, const ReportData &data, const QString &script);
 
-/// The workbooks that an export script makes of the rows; none when it has only printed or written other
-/// files. Throws ScriptError.
+/// The workbooks that an export script makes of the rows, below a bar; none when it has only printed or
+/// written other files, or was stopped. Throws ScriptError.
 std::vector<Sheet> runExportScript(const Desk &desk, const QString &file, const ReportData &data);

@@ -75,7 +75,8 @@ std::optional<QString> exportPdf(const Desk &desk, Report &report, PdfOrder orde
     const QString open = work.filePath("open.pdf");
     const auto write = [&](const Going &going) { return writePdf(report, open, {}, going); };
     const QString busy = text("報表資料整理中,請稍後!....", "Report data compilation, please wait!....");
-    if (!(order.showsProgress ? withProgress(desk.parent, busy, write) : write({}))) return std::nullopt;
+    if (!(order.showsProgress ? withProgress(desk.parent, busy, write) : write(order.going)))
+        return std::nullopt;
     const bool locks = !order.userPassword.isEmpty() || !order.ownerPassword.isEmpty();
     QFile made(locks ? lockedCopy(work, open, order) : open);
     if (!made.open(QIODevice::ReadOnly)) noTemporaryFile();

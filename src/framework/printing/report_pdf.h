@@ -1,4 +1,5 @@
 #pragma once
+#include "base/going.h"
 #include "framework/paper/report.h"
 #include "framework/widgets/desk.h"
 
@@ -7,6 +8,7 @@ struct PdfOrder {
     QString proposedName;                ///< for the user to take or change; its folder doesn't count
     QString userPassword, ownerPassword; ///< with neither, the file isn't locked
     bool asksName, asksPasswords, showsProgress;
+    Going going = {}; ///< of the work that the writing is part of, when it shows no progress of its own
 };
 
 /// Gives the file that was written: the one that the user has named, or else the one that `newFile` makes.
