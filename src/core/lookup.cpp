@@ -24,7 +24,8 @@ Row recordOrBlank(Store &store, std::string_view table, std::string_view key, co
     return record ? record : store.blank(table);
 }
 
-void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::string &prefix) {
+void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::string &prefix,
+                    const Going &going) {
     QStringList list;
     Names added;
     for (const std::string &field : fields) {
@@ -36,6 +37,7 @@ void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::st
     constexpr int readsUnderOneLock = 500, rowsUnderOneLock = 10'000;
     QHash<QString, Row> known;
     for (auto row = rows.begin(); row != rows.end();) {
+        if (going) going(1);
         const auto end = row + std::min<ptrdiff_t>(rowsUnderOneLock, rows.end() - row);
         store.readTogether([&] {
             for (int reads = 0; row != end && reads < readsUnderOneLock; ++row) {

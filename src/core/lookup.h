@@ -1,4 +1,5 @@
 #pragma once
+#include "base/going.h"
 #include "store/rows.h"
 
 class Store;
@@ -13,5 +14,6 @@ Value getfldname(Store &store, std::string_view table, std::string_view field,
 Row recordOrBlank(Store &store, std::string_view table, std::string_view key, const Value &code);
 
 /// Gives each row these fields of the goods that its goodno names, with `prefix` before their names. They
-/// stay blank where there are no such goods.
-void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::string &prefix = {});
+/// stay blank where there are no such goods. `going` is called now and then, but doesn't stop it.
+void addGoodsFields(Store &store, Rows &rows, const Names &fields, const std::string &prefix = {},
+                    const Going &going = {});

@@ -36,7 +36,7 @@ std::optional<Rows> stockOfDay(Shop &shop, const Row &chosen, const Going &going
                !within(row["stno"], chosen["xbstno"], chosen["xestno"]);
     });
     addFields(rows, {"tradeqty", "stname"});
-    addGoodsFields(shop.store, rows, {"goodname", "listprice", "unit", "kindno", "stopmark"});
+    addGoodsFields(shop.store, rows, {"goodname", "listprice", "unit", "kindno", "stopmark"}, {}, going);
     for (Row &row : rows) {
         row.set("tradeqty", row["quantity"]);
         row.set("stname", shop.store.readValue("SELECT stname FROM stock WHERE stno=?", {row["stno"]}));

@@ -33,7 +33,8 @@ Rows profitOfGoods(const Desk &desk, const Row &chosen, const Going &going) {
     lines.read(
         desk.shop.store, slicesOf("opitem", "i", chosen), [&](const Row &row) { sums.add(row); }, going);
     Rows rows = sums.rows();
-    addGoodsFields(desk.shop.store, rows, {"goodname", "kindno", "unit", "quantity", "cost", "scost"});
+    addGoodsFields(desk.shop.store, rows, {"goodname", "kindno", "unit", "quantity", "cost", "scost"}, {},
+                   going);
     addFields(rows, {"totcost", "profit", "margin"});
     for (Row &row : rows) setProfit(desk.shop.settings, chosen, row);
     sortRows(rows, {"kindno", "goodno"}, going);

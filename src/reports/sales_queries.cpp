@@ -171,12 +171,12 @@ Rows goodsSold(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows = sums.rows();
     if (rows.empty()) throw Refusal("S查無資料");
     std::erase_if(rows, [](const Row &row) { return row["tradeqty"].isBlank(); });
-    addGoodsFields(desk.shop.store, rows, {"goodname", "unit", "cost"});
+    addGoodsFields(desk.shop.store, rows, {"goodname", "unit", "cost"}, {}, going);
     addFields(rows, {"aveprice"});
     for (Row &row : rows)
         row.set("aveprice",
                 Decimal::ratio(row["saleprice"].number(), 1, row["tradeqty"].number(), rules.priceDecimals));
-    sortRows(rows, {chosen["order"].on() ? "-tradeqty" : "-saleprice", "goodno"});
+    sortRows(rows, {chosen["order"].on() ? "-tradeqty" : "-saleprice", "goodno"}, going);
     return rows;
 }
 
