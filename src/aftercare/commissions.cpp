@@ -2,6 +2,7 @@
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "store/slices.h"
+#include "store/sorted_read.h"
 #include "trade/new_sale.h"
 
 using namespace field;
@@ -76,7 +77,7 @@ Rows customerTotals(const Desk &desk, const Row &chosen, const Going &going) {
                       values, add, going))
         return {};
     Rows rows = customers.rows();
-    sortRows(rows, {"ctmno"});
+    sortRows(rows, {"ctmno"}, going);
     return orRefuse(rows, "S 查無資料");
 }
 
@@ -99,7 +100,7 @@ Rows goodsLines(const Desk &desk, const Row &chosen, const Going &going) {
                 "WHERE {slice} AND +i.goodno BETWEEN ? AND ?",
             {chosen["xbgoodno"], chosen["xegoodno"]}, add, going))
         return {};
-    sortRows(rows, {"tradeno", "id"});
+    sortRows(rows, {"tradeno", "id"}, going);
     blankRepeats(rows, "tradeno", {"tradeno", "tradedate", "tradetime", "amount"});
     return orRefuse(std::move(rows), "S 查無資料");
 }

@@ -5,6 +5,7 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
+#include "trade/goods_code.h"
 #include "trade/new_sale.h"
 #include "trade/refund.h"
 #include "trade/returns.h"
@@ -124,7 +125,10 @@ private:
         const QString code = m_form->value("goodno").text().trimmed();
         if (code.isEmpty()) return;
         m_form->setValue("goodno", "");
-        search([&](const Going &going) { return returnableOfGoods(desk.shop, code, going); });
+        search([&](const Going &going) {
+            const Row goods = goodsByCode(desk.shop.store, code); // a scanner reads the barcode
+            return returnableOfGoods(desk.shop, goods ? goods["goodno"].text() : code, going);
+        });
         m_form->focusOn("goodno");
     }
 

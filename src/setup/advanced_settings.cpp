@@ -374,6 +374,14 @@ SettingsPage folderTransfer() {
              noYes("貨品檔、客戶檔佣金是否不拋轉", S::xfer_skip_commission)}};
 }
 
+/// With a wrong time, the sales after midnight would silently count to the new day.
+void checkOvernight(Settings &settings) {
+    if (!settings.on(S::shift_overnight_enabled) || !settings.on(S::shift_overnight)) return;
+    const QTime time = QTime::fromString(settings.text(S::shift_overnight_time).trimmed(), "H:mm");
+    if (!time.isValid()) throw Refusal("S 跨夜精靈的設定時間有誤,請輸入如 04:00 的時間");
+    settings.set(S::shift_overnight_time, time.toString("HH:mm"));
+}
+
 void checkEInvoices(const Desk &desk, Settings &settings) {
     // A typing mistake can't be seen in the masked box, and would otherwise show only at the checkout.
     const QString key = settings.named("cpyaeskey");
@@ -420,7 +428,11 @@ void addAdvancedSettings(WindowTable &windows) {
                                    .title = "進階系統參數設定",
                                    .pages = pages,
                                    .logs = SettingsSpec::Nothing,
-                                   .saving = checkEInvoices,
+                                   .saving =
+                                       [](const Desk &desk, Settings &settings) {
+                                           checkOvernight(settings);
+                                           checkEInvoices(desk, settings);
+                                       },
                                    .done = "S進階參數更新完成,請關閉本系統,重新進入",
                                });
 }

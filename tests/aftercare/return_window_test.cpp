@@ -46,9 +46,13 @@ struct ReturnWindowTest : testing::Test, ReportDesk {
 }
 
 TEST_F(ReturnWindowTest, ReturnsPartOfALineByKeys) {
+    shop.store.write([&] { shop.store.execute("UPDATE goods SET gbarcode='96385074' WHERE goodno='G1'"); });
     inReturns([&](QWidget &window) {
-        type(window, "G1\r");
-        QCoreApplication::processEvents();
+        for (const char *code : {"G1\r", "G2\r", "96385074\r"}) {
+            type(window, code);
+            QCoreApplication::processEvents();
+            EXPECT_EQ(window.findChild<QTableView *>()->model()->rowCount(), 1) << code;
+        }
         press(window, Qt::Key_F3);
         type(window, "2\r");
         QCoreApplication::processEvents();

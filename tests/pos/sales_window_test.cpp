@@ -365,6 +365,35 @@ TEST_F(SalesWindowTest, ACarrierScannedAtThePaymentGoesToTheSaleAndPaysNothing) 
     EXPECT_TRUE(shown->isVisible() && shown->text().contains("/ABC+123"));
 }
 
+/// Types into the field in front, with these milliseconds before the keys.
+static void typeWithPauses(const QString &keys, const QList<int> &pauses) {
+    static quint64 time = quint64(1) << 40; // that no other key has
+    for (int i = 0; i < keys.size(); ++i) {
+        const int code = keys[i] == '\r' ? int(Qt::Key_Return) : keys[i].unicode();
+        QKeyEvent key(QEvent::KeyPress, code, {}, keys[i]);
+        key.setTimestamp(time += pauses[i]);
+        QCoreApplication::sendEvent(QApplication::focusWidget(), &key);
+    }
+}
+
+TEST_F(SalesWindowTest, AScanThatStuttersLeavesNoDigitInThePayment) {
+    for (const bool byHand : {false, true}) {
+        type(*window, "A001\r");
+        inDialog([&](QWidget &payment) {
+            type(payment, "50");
+            care.scannerPause = 30;
+            typeWithPauses("96385074\r", {500, 5, 45, 5, 5, 5, 45, 5, 5}); // as a window opens
+            ASSERT_TRUE(payment.isVisible());
+            if (byHand) typeWithPauses("01234\r", {500, 70, 45, 25, 70, 45});
+            care.scannerPause = 0;
+            if (!byHand) press(payment, Qt::Key_F3);
+        });
+        press(*window, Qt::Key_F3);
+        EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp ORDER BY id DESC").number(),
+                  byHand ? 5001234 : 50);
+    }
+}
+
 TEST_F(SalesWindowTest, AScanDoesNotChooseTheUnit) {
     addMerchandiseWindows(windows);
     shop.add("goods", {{"goodno", "BOX"}, {"listprice", 400}, {"pgoodno", "A001"}, {"pqty", 12}});
@@ -372,13 +401,7 @@ TEST_F(SalesWindowTest, AScanDoesNotChooseTheUnit) {
         scan(units, "A003");
         ASSERT_TRUE(units.isVisible());
         care.scannerPause = 30;
-        quint64 time = quint64(1) << 40;
-        for (const QChar sign : QString("A003\r")) { // with a slow end
-            const bool ends = sign == '\r';
-            QKeyEvent key(QEvent::KeyPress, ends ? int(Qt::Key_Return) : sign.unicode(), {}, sign);
-            key.setTimestamp(time += ends ? 60 : 5);
-            QCoreApplication::sendEvent(QApplication::focusWidget(), &key);
-        }
+        typeWithPauses("A003\r", {5, 5, 5, 5, 60}); // with a slow end
         ASSERT_TRUE(units.isVisible());
         press(units, Qt::Key_Return);
     });

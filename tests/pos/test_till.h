@@ -33,7 +33,7 @@ struct TestTill : testing::Test, TestDesk {
     }
     void scan(QWidget &front, const QString &code) {
         QTest::qWait(220);
-        care.scannerPause = 200; // the machine may be busy
+        care.scannerPause = 70; // the machine may be busy
         type(front, code + "\r");
         care.scannerPause = 0;
     }

@@ -241,6 +241,18 @@ TEST_F(SettingsWindowTest, ASaveCorrectsWhatCannotWorkTogether) {
     }
 }
 
+TEST_F(SettingsWindowTest, TheHourAtWhichTheDayEndsIsOne) {
+    for (S on : {S::shift_overnight_enabled, S::shift_overnight}) shop.settings.set(on, true);
+    in("advmark", [&](User user) {
+        user.enter("shift_overnight_time", "25:99");
+        user.save();
+        EXPECT_TRUE(shop.messages.last().contains("設定時間有誤"));
+        user.enter("shift_overnight_time", "4:00");
+        user.save();
+    });
+    EXPECT_EQ(file().text(S::shift_overnight_time), "04:00");
+}
+
 TEST_F(SettingsWindowTest, BoxesShowWhatIsMeantAndTakeWhatIsKept) {
     shop.settings.set(S::sms_password, "hidden");
     shop.settings.setNamed("cpyaeskey", "old");

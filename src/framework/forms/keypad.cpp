@@ -83,6 +83,7 @@ void Keypad::serve(const QString &column) {
     const bool takesText =
         qobject_cast<const QLineEdit *>(editor) || qobject_cast<const QPlainTextEdit *>(editor);
     if (!takesText || editor->property("readOnly").toBool()) return;
+    if (column.toStdString() != m_column) enterLine(); // or it would be lost
     m_column = column.toStdString();
     const auto field = std::ranges::find(m_form.fields(), m_column, &FormField::column);
     m_caption = field->caption.trimmed();
@@ -142,9 +143,12 @@ void Keypad::takeBack() {
     if (auto *field = qobject_cast<QLineEdit *>(m_form.editor(m_column))) field->end(false);
 }
 
-/// Enters the line because the record is saved. It goes into its field as it is, to be refused there when it
-/// is wrong: taken back, a text that is no date becomes an empty one.
+/// Enters what was changed in the line, because the record is saved or another field is served. It goes into
+/// its field as it is, to be refused there when it is wrong: taken back, a text that is no date becomes an
+/// empty one.
 void Keypad::enterLine() {
+    if (!m_entry || m_entry->text() == m_served || m_column.empty()) return;
+    m_served = m_entry->text();
     auto *field = qobject_cast<QLineEdit *>(m_form.editor(m_column));
     if (!field) return m_form.type(m_column, m_entry->text());
     if (field->isReadOnly()) return;
@@ -161,10 +165,7 @@ void Keypad::lookUpPhrase() {
 
 bool Keypad::eventFilter(QObject *watched, QEvent *event) {
     if (watched == &m_form) {
-        if (event->type() == pendingInputEvent && m_entry->text() != m_served && !m_column.empty()) {
-            m_served = m_entry->text();
-            enterLine();
-        }
+        if (event->type() == pendingInputEvent) enterLine();
     } else if (event->type() == QEvent::Hide && !event->spontaneous()) {
         m_entry->clearFocus(); // else the focus would go to the form's last field, and scroll to it
         m_entry->setText({});

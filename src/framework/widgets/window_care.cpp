@@ -51,6 +51,7 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             if (isAtTill(below))
                 m_typedAhead.giveSoon(this, [this, opened = QPointer(window)](QWidget *front) {
                     if (front == opened) missWaitingScans(front);
+                    if (takesText(front->focusWidget())) m_quick.clear(); // it comes again, into the field
                 });
             const QWidget *first = below;
             while (first->parentWidget()) first = first->parentWidget();
@@ -172,30 +173,40 @@ static quint64 timeOf(const QKeyEvent *key) {
     return key->timestamp() ? key->timestamp() : quint64(QDeadlineTimer::current().deadline());
 }
 
-/// Whether the key follows the last of the quick characters as fast as from a scanner. Some take their time
-/// for the key that ends a code; but nobody types so many characters at that pace.
-static bool isQuick(const QKeyEvent *key, const QString &characters, quint64 last, int pause) {
-    const bool endsScan = endsCode(key) && characters.size() >= shortestCode;
-    return timeOf(key) - last < quint64(endsScan ? 3 * pause : pause);
+/// Keeps what a scanner may be typing. A character of it comes late when a window opens meanwhile.
+void WindowCare::noteCharacter(const QKeyEvent *key) {
+    const quint64 pause = timeOf(key) - m_lastCharacter;
+    if (pause >= quint64(3 * scannerPause)) m_quick.clear();
+    if (m_quick.isEmpty())
+        m_late = 0;
+    else if (pause >= quint64(scannerPause))
+        ++m_late;
+    m_quick += key->text();
+    m_lastCharacter = timeOf(key);
+}
+
+/// Whether a scanner has typed the characters before this key. Some take their time for the key itself; but
+/// nobody types so many characters at that pace.
+bool WindowCare::isScan(const QKeyEvent *end) const {
+    return timeOf(end) - m_lastCharacter < quint64(3 * scannerPause) &&
+           m_quick.size() >= shortestCode + m_late && m_quick.size() > 2 * m_late;
 }
 
 /// Whether this key is no more than the end of a scanned code.
 bool WindowCare::endsScan(const QObject *receiver, const QKeyEvent *key) {
     QWidget *window = QApplication::activeModalWidget(), *focus = QApplication::focusWidget();
     if (!window) return false;
-    const bool quick = isQuick(key, m_quick, m_lastCharacter, scannerPause);
+    const bool quick = timeOf(key) - m_lastCharacter < quint64(scannerPause);
     if (isPrinted(key) && receiver == focus) {
-        if (!quick) m_quick.clear();
-        if (m_quick.isEmpty() || !m_before.isOf(focus)) m_before = FieldBefore(focus);
-        m_quick += key->text();
-        m_lastCharacter = timeOf(key);
+        noteCharacter(key);
+        if (m_quick == key->text() || !m_before.isOf(focus)) m_before = FieldBefore(focus);
     }
     const bool deaf = takesNoCode(focus);
     if (!endsCode(key)) return deaf && quick && key->key() == Qt::Key_Space;
 
+    const bool scanned = isScan(key);
     const QString code = std::exchange(m_quick, {});
-    if (!quick) return false;
-    if (code.size() < shortestCode) return deaf;
+    if (!scanned) return deaf && quick;
     if (takesText(focus)) {
         ScanEvent scan(code, m_before);
         QCoreApplication::sendEvent(window, &scan);
@@ -233,19 +244,19 @@ bool WindowCare::holdsBack(QObject *object, QEvent *event) {
     if (!object->isWindowType()) return false;
     m_hadKeys = true;
     const auto *key = static_cast<QKeyEvent *>(event);
-    const bool quick = isQuick(key, m_quick, m_lastCharacter, scannerPause);
     if (isPrinted(key)) {
-        if (!quick) m_quick.clear();
-        m_quick += key->text();
-        m_lastCharacter = timeOf(key);
+        noteCharacter(key);
         m_before = FieldBefore();
     } else if (endsCode(key)) {
+        const bool scanned = isScan(key);
         const QString code = std::exchange(m_quick, {});
-        if (quick && code.size() >= shortestCode) {
+        if (scanned) {
             m_typedAhead.dropLast(code.size());
             tellMissedScan(m_covered, code);
             return true;
         }
+    } else if (key->key() >= Qt::Key_F1) {
+        m_quick.clear(); // an amount and F3 are no part of the code behind them
     }
     m_typedAhead.keep(*key);
     return true;

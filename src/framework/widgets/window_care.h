@@ -77,12 +77,15 @@ protected:
 private:
     void watchTouch(QObject *receiver, const QMouseEvent *event);
     bool repeatsDelete(QKeyEvent *key);
+    void noteCharacter(const QKeyEvent *key);
+    bool isScan(const QKeyEvent *end) const;
     bool endsScan(const QObject *receiver, const QKeyEvent *key);
     void missWaitingScans(QWidget *window);
     bool holdsBack(QObject *object, QEvent *event);
     bool endsDoubleClick(QObject *window, const QMouseEvent *press);
 
-    QString m_quick; ///< the last characters, as long as they came as fast as from a scanner
+    QString m_quick; ///< the last characters, as long as they may have come from a scanner
+    int m_late = 0;  ///< how many of them came more slowly than it types
     FieldBefore m_before;
     quint64 m_lastCharacter = 0;
     TypedAhead m_typedAhead;

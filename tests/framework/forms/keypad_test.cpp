@@ -170,6 +170,16 @@ TEST_F(KeypadTest, ItsLineGoesOnFromWhatIsTypedAndErasesNoDate) {
 
     window->press("editbtn");
     touchField("listprice");
+    touch("清除 4 2 . 5");
+    touchField("goodname");
+    touch("7");
+    touchField("datadate");
+    window->press("savebtn");
+    EXPECT_EQ(stored("listprice").number().text(), "42.5") << "it isn't lost on the way to the next field";
+    EXPECT_EQ(stored("goodname").text(), "7");
+
+    window->press("editbtn");
+    touchField("listprice");
     touch("清除 中班 5 letter 晚班 9");
     window->press("savebtn");
     EXPECT_EQ(stored("listprice").number(), 59) << "what begins with a letter would be 0";
