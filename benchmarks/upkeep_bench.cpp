@@ -13,6 +13,7 @@
 #include <QApplication>
 #include <ctime>
 #include <filesystem>
+#include <unistd.h>
 
 namespace {
 /// A copy of the large shop, for work that changes it.
@@ -24,6 +25,7 @@ struct LargeCopy {
     LargeCopy() {
         std::filesystem::copy(largeShop().toStdString(), folder.path().toStdString(),
                               std::filesystem::copy_options::recursive);
+        sync(); // or the tills wait for the disk
         installation.emplace(folder.path(), messages);
         installation->shop.session.user = "S01";
         installation->shop.session.manager = true;

@@ -2,6 +2,7 @@
 #include "base/stopped.h"
 #include "core/messages.h"
 #include "store/slices.h"
+#include <QMap>
 #include <algorithm>
 
 namespace {
@@ -152,15 +153,19 @@ void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate
 }
 
 void openPurgedSales(Store &store, QDate lastDay, const Going &going) {
-    const QString sums = "SELECT ctmno, sum(%1) AS [net:amount] FROM outp "
-                         "WHERE tradedate <= ? AND ctmno <> '' AND %2 GROUP BY ctmno";
     for (Balance balance : {Balance::Points, Balance::Prepaid}) {
         const Book &book = bookOf(balance);
-        const Rows customers = store.read(sums.arg(book.bySale, book.sales), {lastDay});
-        for (size_t at = 0; at < customers.size(); ++at) {
-            if (at % 500 == 0 && going && !going(double(at) / double(customers.size()))) throw Stopped();
-            if (const Decimal net = customers[at]["net"].number(); !net.isZero())
-                addOpeningEntry(store, balance, customers[at]["ctmno"].text(), lastDay, net);
+        QMap<QString, Decimal> nets;
+        const auto add = [&](const Row &slice) { nets[slice["ctmno"].text()] += slice["net"].number(); };
+        const QString sums = QString("SELECT ctmno, sum(%1) AS [net:amount] FROM outp "
+                                     "WHERE {slice} AND ctmno <> '' AND %2 GROUP BY ctmno")
+                                 .arg(book.bySale, book.sales);
+        const Slices sales{.table = "outp", .date = "tradedate", .last = lastDay};
+        if (!readInSlices(store, sales, sums, {}, add, going)) throw Stopped();
+        int done = 0;
+        for (const auto &[customer, net] : nets.asKeyValueRange()) {
+            if (++done % 500 == 0 && going && !going(double(done) / double(nets.size()))) throw Stopped();
+            if (!net.isZero()) addOpeningEntry(store, balance, customer, lastDay, net);
         }
     }
 }
