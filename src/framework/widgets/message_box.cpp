@@ -137,9 +137,13 @@ public:
 
 protected:
     bool eventFilter(QObject *, QEvent *event) override {
-        if (event->type() != QEvent::KeyPress && event->type() != QEvent::MouseButtonPress &&
-            event->type() != QEvent::TouchBegin)
-            return false;
+        switch (event->type()) {
+        case QEvent::KeyPress:
+        case QEvent::Shortcut: // such as the Esc that stops a bar
+        case QEvent::MouseButtonPress:
+        case QEvent::TouchBegin: break;
+        default: return false;
+        }
         qApp->removeEventFilter(this);
         close();
         return m_waiting;

@@ -1,8 +1,10 @@
 #include "framework/widgets/message_box.h"
+#include "framework/widgets/progress.h"
 #include "framework/widgets/window_care.h"
 #include "support/test_desk.h"
 #include <QLabel>
 #include <QLineEdit>
+#include <QProgressDialog>
 
 TEST(MessageBoxes, AnswerByKeyAndSayWhatKindTheyAre) {
     struct Case {
@@ -67,6 +69,22 @@ TEST(MessageBoxes, AStatusGoesWithTheNextKeyWhichIsNotLost) {
     EXPECT_EQ(input->text(), "7");
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_FALSE(screen.findChild<QLabel *>());
+}
+
+TEST(MessageBoxes, AStatusGoesWithTheEscThatStopsABar) {
+    QDialog screen;
+    show(screen);
+    MessageBoxes messages;
+    withProgress(&screen, "work", [&](const Going &going) {
+        QTest::qWait(600); // longer than the bar takes to appear
+        going(0.4);
+        messages.msgbox("C整理中");
+        EXPECT_TRUE(screen.findChild<QLabel *>("", Qt::FindDirectChildrenOnly));
+        press(*screen.findChild<QProgressDialog *>(), Qt::Key_Escape);
+        return going(0.5);
+    });
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(screen.findChild<QLabel *>("", Qt::FindDirectChildrenOnly));
 }
 
 TEST(MessageBoxKeys, EnterGivesTheAnswerThatAnArrowHasLedTo) {
