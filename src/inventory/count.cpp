@@ -49,6 +49,14 @@ void forgetProposed(const Row &blank, Rows &lines) {
 
 bool hasGoods(const Row &line) { return !line["goodno"].isBlank(); }
 
+/// Fills lines below a bar; false when the user has stopped it.
+bool prepare(RecordWindow &window, const std::function<void(const Going &)> &fill) {
+    return withProgress(&window, "資料整理中,請稍候...", [&](const Going &going) {
+        fill(going);
+        return going(1);
+    });
+}
+
 void setLines(RecordWindow &window, Rows lines, bool renumbered) {
     Row header = window.draft();
     renumbered ? renumberLines(header, lines) : numberNewLines(header, lines);
@@ -102,11 +110,8 @@ void fillFromWarehouse(RecordWindow &window) {
         return;
     Rows lines;
     const QString warehouse = window.form().value("stno").text();
-    const auto read = [&](const Going &going) {
-        lines = bookOf(window).lines(warehouse, going);
-        return going(1);
-    };
-    if (!withProgress(&window, "資料整理中,請稍候...", read)) return;
+    const auto read = [&](const Going &going) { lines = bookOf(window).lines(warehouse, going); };
+    if (!prepare(window, read)) return;
     if (lines.empty()) throw Refusal("W無此資料");
     markProposed(lines);
     setLines(window, std::move(lines), true);
@@ -115,12 +120,11 @@ void fillFromWarehouse(RecordWindow &window) {
 void pickManyGoods(RecordWindow &window) {
     const std::optional<Rows> ticked = tickGoodsToCount(window.desk());
     if (!ticked) return;
-    const BookStock book = bookOf(window);
     const QString warehouse = window.form().value("stno").text();
     Rows lines = window.lines()->lines(), more;
     std::erase_if(lines, std::not_fn(hasGoods));
-    for (const Row &goods : *ticked)
-        more.push_back(book.line(warehouse, goods["goodno"].text(), goods["cost"].number()));
+    const auto read = [&](const Going &going) { more = bookOf(window).lines(warehouse, *ticked, going); };
+    if (!prepare(window, read)) return;
     markProposed(more);
     lines.insert(lines.end(), more.begin(), more.end());
     setLines(window, std::move(lines), false);

@@ -1,6 +1,7 @@
 #include "inventory/purchase_lines.h"
 #include "framework/kinds/field_popup.h"
 #include "framework/kinds/picker.h"
+#include "framework/widgets/progress.h"
 #include "inventory/goods_choice.h"
 #include "trade/goods_code.h"
 #include "trade/purchase_line.h"
@@ -116,8 +117,15 @@ void pickManyGoods(RecordWindow &window) {
     const Row header = window.draft();
     Rows lines = window.lines()->lines();
     dropEmptyLines(lines);
-    for (const Row &goods : *ticked)
-        lines.push_back(
-            pickedLine(window.shop(), header, goods["goodno"].text(), goods["tradeqty"].number()));
+    const auto fill = [&](const Going &going) {
+        double filled = 0;
+        for (const Row &goods : *ticked) {
+            lines.push_back(
+                pickedLine(window.shop(), header, goods["goodno"].text(), goods["tradeqty"].number()));
+            if (!going(++filled / double(ticked->size()))) return false;
+        }
+        return true;
+    };
+    if (!withProgress(&window, "資料整理中,請稍候...", fill)) return;
     window.lines()->setLines(std::move(lines));
 }

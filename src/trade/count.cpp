@@ -83,6 +83,20 @@ Rows BookStock::lines(const QString &warehouse, const Going &going) const {
     return lines;
 }
 
+Rows BookStock::lines(const QString &warehouse, const Rows &goods, const Going &going) const {
+    QHash<QString, Decimal> held;
+    const auto add = [&](const Row &row) { held[row["goodno"].text()] = row["quantity"].number(); };
+    readInSlices(m_store, {"dgoods"}, "SELECT goodno, quantity FROM dgoods WHERE {slice} AND stno=?",
+                 {warehouse}, add, going);
+    Rows lines;
+    for (const Row &each : goods) {
+        const QString code = each["goodno"].text();
+        lines.push_back(bookLine(m_store, warehouse, code, held.value(code) - m_own.value({warehouse, code}),
+                                 each["cost"].number()));
+    }
+    return lines;
+}
+
 QStringList BookStock::countedSince(const Stocks &before, const Rows &lines) const {
     const Stocks now = movedByCounts(m_store);
     QStringList goods;

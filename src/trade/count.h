@@ -18,6 +18,8 @@ public:
     /// A line() for each of the goods that a warehouse has ever held, by goods code. A blank warehouse means
     /// all of them. Incomplete when `going` has stopped it.
     Rows lines(const QString &warehouse, const Going &going = {}) const;
+    /// A line() for each of these rows, which have `goodno` and `cost`.
+    Rows lines(const QString &warehouse, const Rows &goods, const Going &going) const;
     /// The goods of these lines that other counts have moved since `before`, so that the lines would move
     /// the same difference once more. Lines that were filled afterwards are right.
     QStringList countedSince(const Stocks &before, const Rows &lines) const;
