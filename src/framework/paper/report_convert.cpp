@@ -1,8 +1,10 @@
 #include "framework/paper/report_convert.h"
+#include "base/beside.h"
 #include "base/big5.h"
 #include "base/text.h"
 #include "base/text_error.h"
 #include "base/whole_file.h"
+#include "core/enough_memory.h"
 #include "framework/paper/layout_fields.h"
 #include "framework/paper/report_xml.h"
 #include "store/formats/sheet.h"
@@ -165,7 +167,8 @@ bool isIn(const ReportBand &band, const Line &line) {
 
 /// The columns of a spreadsheet are those of the rows; other texts go where they begin, numbers where they
 /// end. A sheet has no pages: their header comes again only where it says something new, their footer once.
-Sheet sheetOf(const Report &report, PageRange range) {
+/// Nothing when `going` stopped it.
+std::optional<Sheet> sheetOf(const Report &report, PageRange range, const Going &going) {
     std::vector<double> edges;
     const double margin = report.layout().margins.left();
     for (const ReportItem &item : report.layout().detail.items) edges.push_back(item.place.left() + margin);
@@ -208,6 +211,9 @@ Sheet sheetOf(const Report &report, PageRange range) {
                 }
             }
         }
+        if (page % 100 != 0) continue;
+        refuseTooMuch();
+        if (going && !going(page / double(last))) return std::nullopt;
     }
     return sheet;
 }
@@ -318,18 +324,28 @@ Rows shownOf(Rows rows, const ReportLayout &layout) {
     return rows;
 }
 
-QByteArray saved(const Report &report) {
+/// Empty when `going` stopped it.
+QByteArray saved(const Report &report, const Going &going) {
     const Rows shown = shownOf(report.rows(), report.layout());
     const Row values = shownOf(Rows{report.values()}, report.layout()).front();
     QJsonArray rows;
-    for (const Row &row : shown) rows << packed(row);
+    for (const Row &row : shown) {
+        rows << packed(row);
+        if (rows.size() % 1000 != 0) continue;
+        refuseTooMuch();
+        if (going && !going(double(rows.size()) / double(shown.size()))) return {};
+    }
     const QJsonObject all{{"report", 1},
                           {"layout", QString::fromUtf8(report.layout().source)},
                           {"names", shown.empty() ? QJsonArray() : namesOf(shown.front())},
                           {"rows", rows},
                           {"valuenames", namesOf(values)},
                           {"values", QJsonArray{QJsonValue(packed(values))}}};
-    return QJsonDocument(all).toJson(QJsonDocument::Compact);
+    QByteArray text;
+    bool goesOn = true;
+    beside([&] { text = QJsonDocument(all).toJson(QJsonDocument::Compact); },
+           [&] { goesOn = goesOn && (!going || going(1)); });
+    return goesOn ? text : QByteArray();
 }
 }
 
@@ -342,8 +358,8 @@ static bool write(Report &report, ReportFormat format, const QString &name, Page
                   const Going &going) {
     if (format == ReportFormat::Pdf) return writePdf(report, name, range, going);
     if (format == ReportFormat::Spreadsheet) {
-        writeSheet(name, sheetOf(report, range));
-        return true;
+        const std::optional<Sheet> sheet = sheetOf(report, range, stretch(going, 0, 0.5));
+        return sheet && writeSheetBeside(name, *sheet, stretch(going, 0.5, 1));
     }
 
     QFile file(name);
@@ -366,7 +382,10 @@ static bool write(Report &report, ReportFormat format, const QString &name, Page
         pages([&](int page) { return richPage(report, page); }, "\\pard\\fs2\\page\\par\n");
         put(file, "\\pard}\n");
         break;
-    default: put(file, saved(report));
+    default:
+        const QByteArray all = saved(report, going);
+        complete = complete && !all.isEmpty();
+        put(file, all);
     }
     file.flush();
     if (file.error() != QFile::NoError) throw TextError(file.errorString());

@@ -14,8 +14,6 @@
 #include <QJSEngine>
 #include <QScopeGuard>
 #include <QTemporaryFile>
-#include <atomic>
-#include <future>
 
 namespace {
 SheetCell cellOf(Decimal number) { return {number, int(number.text().section('.', 1).size())}; }
@@ -46,31 +44,14 @@ QString freshFile(const Shop &shop, const QString &name, const QString &ending) 
     return file.fileName();
 }
 
-/// A large file takes a minute, so the window doesn't write it itself. False when it was stopped.
-bool writeBelowBar(QWidget *parent, const QString &path, const Sheet &sheet) {
-    return withProgress(
-        parent, text("資料匯出中,請稍後!....", "Exporting, please wait!...."), [&](const Going &going) {
-            std::atomic<double> done = 0;
-            std::atomic<bool> goesOn = true;
-            const auto write = [&] {
-                return writeSheet(path, sheet, [&](double part) {
-                    done = part;
-                    return goesOn.load();
-                });
-            };
-            std::future<bool> written = std::async(std::launch::async, write);
-            while (written.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready)
-                goesOn = goesOn && going(done);
-            return written.get();
-        });
-}
-
 /// The file stays for the spreadsheet program.
 void showInSpreadsheet(const Desk &desk, const QString &name, const Sheet &sheet) {
     const Shop &shop = desk.shop;
     const QString path = freshFile(shop, name, ".xlsx");
     auto halfDone = qScopeGuard([&] { QFile::remove(path); });
-    if (!writeBelowBar(desk.parent, path, sheet)) return;
+    const auto write = [&](const Going &going) { return writeSheetBeside(path, sheet, going); };
+    if (!withProgress(desk.parent, text("資料匯出中,請稍後!....", "Exporting, please wait!...."), write))
+        return;
     halfDone.dismiss();
     if (!openOnDesktop(path))
         shop.messages.msgbox(text("W找不到可開啟試算表的程式,資料已存於\n",

@@ -68,3 +68,5 @@ struct Sheet {
 /// Writes an .xlsx file. Throws std::runtime_error, also when the rows don't all fit into a sheet. False when
 /// `going` stopped it. In both cases no file stays.
 bool writeSheet(const QString &file, const Sheet &sheet, const Going &going = {});
+/// The same in a thread of its own, since a large file takes a minute: `going` is called in this one.
+bool writeSheetBeside(const QString &file, const Sheet &sheet, const Going &going);

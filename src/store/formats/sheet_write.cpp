@@ -1,7 +1,9 @@
+#include "base/beside.h"
 #include "base/text.h"
 #include "base/text_error.h"
 #include "store/formats/sheet.h"
 #include <QFileInfo>
+#include <atomic>
 #include <map>
 #include <xlsxwriter.h>
 
@@ -167,4 +169,18 @@ bool writeSheet(const QString &file, const Sheet &sheet, const Going &going) {
         throw std::runtime_error(lxw_strerror(error));
     }
     return true;
+}
+
+bool writeSheetBeside(const QString &file, const Sheet &sheet, const Going &going) {
+    std::atomic<double> done = 0;
+    std::atomic<bool> goesOn = true;
+    bool whole = false;
+    const auto write = [&] {
+        whole = writeSheet(file, sheet, [&](double part) {
+            done = part;
+            return goesOn.load();
+        });
+    };
+    beside(write, [&] { goesOn = goesOn && (!going || going(done)); });
+    return whole;
 }

@@ -235,6 +235,19 @@ TEST(ReportConversion, AFullDiskIsNeverASuccess) {
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList()) << "no half file stays";
 }
 
+TEST(ReportConversion, EveryFormatCanBeStoppedWhileALongReportIsWritten) {
+    Report report(list(), goods(6000));
+    const TestFolder folder;
+    for (int format = 0; format <= int(ReportFormat::Saved); ++format) {
+        const QString ending = endingOf(ReportFormat(format));
+        if (ReportFormat(format) == ReportFormat::Pictures) continue; // those that are whole stay
+        EXPECT_FALSE(convertReport(report, ReportFormat(format), folder.filePath("list." + ending), {},
+                                   [](double part) { return part <= 0.5; })) // the pages are made first
+            << ending.toStdString();
+    }
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList());
+}
+
 TEST(ReportConversion, ASavedReportHoldsOnlyWhatItShows) {
     Report report(ReportLayout::list({{"名稱", "name", 40}}), {{{"name", "Wang"}, {"idno", "A123456789"}}},
                   Row{{"title", "List"}, {"born", "1990-01-02"}});
