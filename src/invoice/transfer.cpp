@@ -4,15 +4,14 @@
 #include "framework/forms/line_grid.h"
 #include "framework/kinds/module_menu.h"
 #include "framework/widgets/desktop.h"
+#include "framework/widgets/finish_window.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
-#include "framework/widgets/theme.h"
 #include "store/rows.h"
 #include "trade/einvoice_files.h"
 #include "trade/invoice_use.h"
 #include <QHeaderView>
 #include <QPushButton>
-#include <QScreen>
 #include <QTableView>
 #include <QUrl>
 
@@ -64,7 +63,7 @@ public:
         QPushButton *main = buttons->addMain("傳輸轉檔(&T)", "&Transfer", [this] { transfer(); });
         main->setObjectName("transfer");
         main->setDefault(false); // Enter in a date must not hand anything to the tax authority
-        resize(screen()->availableSize().boundedTo({theme::px(1280), theme::px(860)}));
+        makeFull(*this);
     }
 
     Form *form;
