@@ -139,10 +139,10 @@ QByteArray ReportLayout::listSource(const std::vector<ReportColumn> &columns,
   "pageHeader": {"height": 18, "items": [
     {"text": "{title}", "width": %4, "height": 9, "size": 16, "bold": true, "align": "center"},
     {"text": "{shop}　{criteria}", "y": 10, "width": %5, "height": 6, "wrap": true},
-    {"text": %6, "x": %5, "y": 10, "width": 40, "height": 6, "align": "right"}]},
+    {"text": %6, "x": %5, "y": 10, "width": 44, "height": 6, "align": "right"}]},
 )")
                              .arg(mm(paper.width()), mm(paper.height()),
-                                  mm(qMax(6.0, usual.size * qMin(scale, 1.0))), mm(room), mm(room - 40),
+                                  mm(qMax(6.0, usual.size * qMin(scale, 1.0))), mm(room), mm(room - 44),
                                   quoted(text("第 {page} 頁，共 {pages} 頁", "Page {page} of {pages}")));
     const QString lists = QString(R"(  "columns": [
     %1],
