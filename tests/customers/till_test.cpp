@@ -92,6 +92,22 @@ TEST_F(MemberAtTill, PaysWithNoMorePointsThanThereAre) {
     EXPECT_EQ(balances(), "5.6 0");
 }
 
+TEST_F(MemberAtTill, AScanChangesNeitherPointsNorTheirWorth) {
+    give("50");
+    openTill();
+    serve();
+    const Row sale = pay([&](QWidget &payment) {
+        redeem(payment, [&](QWidget &window) {
+            care.scannerPause = 1000;
+            type(window, "00300\r");
+            care.scannerPause = 0;
+            EXPECT_EQ(shown(window, "usepoint") + ' ' + shown(window, "worth"), "50 50");
+            press(window, Qt::Key_Return);
+        });
+    });
+    EXPECT_EQ(sale["othpay3"].number(), 50);
+}
+
 TEST_F(MemberAtTill, PointsPayOnlyWhatIsLeftAndComeBackWithTheirMoney) {
     give("500");
     shop.settings.set(Setting::pts_redeem_locked, true);

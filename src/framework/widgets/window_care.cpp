@@ -151,6 +151,7 @@ FieldBefore::FieldBefore(QWidget *focus) : m_field(qobject_cast<QLineEdit *>(foc
 void FieldBefore::restore() const {
     if (!m_field) return;
     m_field->setText(m_text);
+    emit m_field->textEdited(m_text); // what was reckoned from the scan is reckoned anew
     m_field->setModified(m_modified);
     m_field->setSelection(m_start, m_selected);
 }
