@@ -154,6 +154,7 @@ QWidget *PaymentWindow::makeTenders() {
         Key *key = makeKey(row.button, tenderName(settings, row.tender), keyTaken ? "" : row.key, Key::Plain,
                            [=, this] {
                                if (points) return redeemPoints(field);
+                               m_wasTooLittle = false;
                                field->setFocus();
                                field->selectAll();
                            });
@@ -220,7 +221,8 @@ QWidget *PaymentWindow::makePad() {
         connect(key, &Key::clicked, this, [this, amount] {
             auto *field = qobject_cast<QLineEdit *>(focusWidget());
             if (!field || field == m_cardNumber) return;
-            const Decimal before = field->hasSelectedText() ? Decimal(0) : Decimal::from(field->text());
+            const bool replaces = field->hasSelectedText() && !m_wasTooLittle;
+            const Decimal before = replaces ? Decimal(0) : Decimal::from(field->text());
             field->setText((before + amount).text());
         });
         notes->addWidget(key);
@@ -280,6 +282,7 @@ void PaymentWindow::log(const char *control, const QString &action, const QStrin
 
 void PaymentWindow::take(Tender tender, const QString &typed) {
     const Decimal amount = Decimal::from(typed);
+    m_wasTooLittle = false;
     m_sale.setTender(tender, amount < Decimal(0) ? Decimal(0) : amount);
     // Points come back with their money.
     if (tender == Tender::Other3 && amount.isZero()) m_sale.set("usepoint", Decimal());
@@ -359,6 +362,7 @@ void PaymentWindow::confirm() {
         m_desk.shop.messages.msgbox(refused);
         // The next amount typed replaces the wrong one.
         if (auto *field = qobject_cast<QLineEdit *>(focusWidget())) field->selectAll();
+        m_wasTooLittle = m_sale.tendered() < m_sale.total();
         return;
     }
     QStringList amounts{m_sale.total().text(0)};

@@ -58,6 +58,7 @@ private:
     bool m_printsInvoice;
     const bool m_printedAtFirst; ///< the choice for which the sale was checked before the window opened
     int m_missedScans = 0;
+    bool m_wasTooLittle = false; ///< and waits for the banknote that was missing
     std::vector<std::pair<Tender, QLineEdit *>> m_fields;
     QLineEdit *m_cardNumber = nullptr;
     QButtonGroup *m_cardKind = nullptr;

@@ -125,6 +125,24 @@ TEST_F(CheckoutTest, BanknotesAreAddedToCents) {
     EXPECT_EQ(stored()["cashpay"].number(), Decimal::from(u"115.08"));
 }
 
+TEST_F(CheckoutTest, ABanknoteIsAddedToWhatWasTooLittle) {
+    sell("A003", 45);
+    ASSERT_TRUE(pay([&](QWidget &payment) {
+        const auto addHundred = [&] {
+            QTest::mouseClick(payment.findChild<QWidget *>("add100"), Qt::LeftButton);
+        };
+        type(payment, "40");
+        press(payment, Qt::Key_F3);
+        EXPECT_EQ(shop.messages.last(), "S 結帳金額小於應收總計");
+        addHundred();
+        EXPECT_EQ(payment.findChild<QLineEdit *>("Getkey4")->text(), "140");
+        press(payment, Qt::Key_F4); // to enter the amount anew
+        addHundred();
+        press(payment, Qt::Key_F3);
+    }));
+    EXPECT_EQ(stored()["cashpay"].number(), 100);
+}
+
 TEST_F(CheckoutTest, TheServiceChargeCountsAsALineOfTheInvoice) {
     shop.settings.set(Setting::einv_print_format, false);
     shop.settings.set(Setting::inv_printer_two_part, true);
