@@ -29,7 +29,10 @@ QString refundText(const Settings &settings, const Rows &refunds) {
         known == sums.end() ? void(sums.emplace_back(name, amount)) : void(known->second += amount);
     };
     for (const Row &refund : refunds) {
-        add("現金", refund["cashpay"].number() - refund["retcash"].number());
+        const Decimal change = refund["retcash"].number(), cash = refund["cashpay"].number() - change;
+        // A voucher of 500 for goods of 130 comes back for the 370 that were handed out.
+        const bool comesIn = cash < 0 ? change > 0 : change < 0;
+        if (!comesIn) add("現金", cash);
         add("刷卡", refund["crdpay"].number());
         add("禮券", refund["billpay"].number());
         add("預付卡", refund["pcardpay"].number());
@@ -38,6 +41,7 @@ QString refundText(const Settings &settings, const Rows &refunds) {
                 refund["othpay" + std::to_string(number)].number());
         add("退回點數", refund["usepoint"].number());
         add("沖回簽帳", refund["debtamt"].number());
+        if (comesIn) add("向客人收回找零", cash);
     }
     QStringList texts;
     for (const auto &[name, sum] : sums)

@@ -18,6 +18,7 @@ Row refundOf(Row sale);
 /// What the till calls the other tender 1, 2 or 3 that this sale or return was paid with.
 QString otherTenderName(const Settings &settings, const Row &sale, int number);
 
-/// All these refunds together as a message names them: 現金 190、點數折讓 50. The amounts of stored returns
-/// are below 0; that makes no difference.
+/// All these refunds together as a message names them: 現金 190、點數折讓 50. Change that was given for more
+/// than cash comes back, and is named as such. The amounts of stored returns are below 0; that makes no
+/// difference.
 QString refundText(const Settings &settings, const Rows &refunds);

@@ -1,4 +1,5 @@
 #include "support/test_sales.h"
+#include "trade/refund.h"
 #include "trade/returns.h"
 #include "trade/unpaid.h"
 #include "trade/void.h"
@@ -194,4 +195,11 @@ TEST_F(ReturnsTest, BelongsToTheBusinessDayAndIsNumberedWhereSalesAreTyped) {
     shop.clock.time = QDateTime(QDate(2026, 4, 1), QTime(1, 30));
     EXPECT_EQ(told(giveBack(returnable().front(), 1), {"tradeno", "tradedate", "tradedate2"}),
               "A00002 2026-03-31 2026-04-01");
+}
+
+TEST_F(ReturnsTest, ChangeGivenForAVoucherComesBackFromTheCustomer) {
+    const QString sale = sell(shop, {{"G1", 1, 130}}, {{"taxmark", 2}, {"billpay", 500}, {"retcash", 370}});
+    const QString refund = "禮券 500、向客人收回找零 370";
+    EXPECT_EQ(refundText(shop.settings, {refundOf(shop.store.find("outp", "tradeno", sale))}), refund);
+    EXPECT_EQ(refundText(shop.settings, {giveAllBack(sale)}), refund);
 }
