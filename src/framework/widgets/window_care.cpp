@@ -73,7 +73,8 @@ bool WindowCare::eventFilter(QObject *object, QEvent *event) {
             key->ignore(); // F4 is the window's undo key, so it must not open the list of choices
             return true;
         }
-        if (qobject_cast<QLineEdit *>(object) && key->modifiers() == Qt::AltModifier && isPrinted(key))
+        if (takesText(qobject_cast<QWidget *>(object)) && key->modifiers() == Qt::AltModifier &&
+            isPrinted(key))
             return true;
         return object->isWidgetType() && endsScan(object, key);
     }

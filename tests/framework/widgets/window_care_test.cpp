@@ -1,5 +1,6 @@
 #include "framework/widgets/window_care.h"
 #include "support/test_desk.h"
+#include <QPlainTextEdit>
 #include <QPushButton>
 
 TEST(WindowCare, ARestingFingerIsARightClickOnlyWhereThatHasAUse) {
@@ -25,4 +26,17 @@ TEST(WindowCare, ARestingFingerIsARightClickOnlyWhereThatHasAUse) {
         QTest::mouseRelease(button.windowHandle(), Qt::LeftButton);
         EXPECT_EQ(heard, each.heard);
     }
+}
+
+TEST(WindowCare, AnAltKeyThatNobodyUsesTypesNoLetter) {
+    WindowCare care;
+    qApp->installEventFilter(&care);
+    QLineEdit line;
+    QPlainTextEdit remark;
+    for (QWidget *field : {static_cast<QWidget *>(&line), static_cast<QWidget *>(&remark)}) {
+        QTest::keyClick(field, Qt::Key_E, Qt::AltModifier);
+        QTest::keyClick(field, Qt::Key_B);
+    }
+    EXPECT_EQ(line.text(), "b");
+    EXPECT_EQ(remark.toPlainText(), "b");
 }
