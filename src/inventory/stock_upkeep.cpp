@@ -1,4 +1,5 @@
 #include "core/attempt.h"
+#include "core/format.h"
 #include "core/maintenance.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
@@ -38,12 +39,12 @@ struct Action {
 };
 constexpr Action purges[] = {
     {Purge::Purchases, "purchases", "進貨刪除", "資料刪除後,止日前的進貨單及進退單資料會清除",
-     "Y是否做進貨資料刪除處理(Y/N)?"},
+     "N是否做進貨資料刪除處理(Y/N)?"},
     {Purge::Sales, "sales", "銷貨刪除", "資料刪除後,止日前的銷貨單及銷退單資料會清除",
-     "Y是否做銷貨單資料刪除(Y/N)?"},
+     "N是否做銷貨單資料刪除(Y/N)?"},
     {Purge::CarryForward, "carry", "執行結轉",
      "期初庫存會轉一張進貨單\n資料結轉後,止日前的進貨,進退,銷貨,銷退資料自動清除",
-     "Y是否做資料結轉處理(Y/N)?"},
+     "N是否做資料結轉處理(Y/N)?"},
 };
 
 /// The window stands in the place of the sign-in, and the program ends when it closes.
@@ -81,7 +82,9 @@ private:
         Shop &shop = desk.shop;
         const QDate lastDay = form->value("lastday").date();
         checkPurge(shop, lastDay);
-        QString question = action.question;
+        QString question = action.question + QString("\n%1 止的 %2 張單據將刪除")
+                                                 .arg(dateText(shop.settings, lastDay))
+                                                 .arg(countPurged(shop.store, action.purge, lastDay));
         if (const qint64 unpaid = unpaidInPurge(shop.store, action.purge, lastDay))
             question += QString("\n其中有 %1 張單據尚未結清,將一併刪除").arg(unpaid);
         if (const qint64 unsent = unsentInPurge(shop, action.purge, lastDay))

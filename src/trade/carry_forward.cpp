@@ -48,6 +48,13 @@ std::vector<Opening> openingsFor(Shop &shop, const Stocks &stocks, QDate day) {
     return openings;
 }
 
+/// An opening entry of 0 that belongs to no customer keeps the day, for all tills and in every backup.
+void rememberCarried(Store &store, QDate lastDay) {
+    Row entry = store.blank("preout");
+    entry.take({{"cashino", openingNumber}, {"datadate", lastDay}});
+    store.insert("preout", entry);
+}
+
 /// The transaction of a purge.
 class Purger {
 public:
@@ -76,6 +83,7 @@ public:
             report(stretch(going, 0.9, 1), double(&opening - openings.data()) / double(openings.size()));
         }
         m_writing.clear();
+        if (m_purge == Purge::CarryForward) rememberCarried(store, m_lastDay);
     }
 
     /// The message for a transaction that threw. It has a digit for each table: 0 for the one that failed, or
@@ -144,9 +152,29 @@ void removeLooseBackup(const Shop &shop) {
 }
 }
 
+QDate carriedUntil(Store &store) {
+    return store
+        .readValue("SELECT max(datadate) FROM preout WHERE ctmno = '' AND +cashino = ?", {openingNumber})
+        .date();
+}
+
 void checkPurge(const Shop &shop, QDate lastDay) {
     requireRight(shop, Session::Delete);
     if (!lastDay.isValid()) throw Refusal("S 結轉日期未輸入");
+    if (lastDay > shop.clock.today()) throw Refusal("S 結轉日期不可晚於今天,請檢查");
+}
+
+qint64 countPurged(Store &store, Purge purge, QDate lastDay) {
+    qint64 count = 0;
+    for (const Document document : documentsOf(purge)) {
+        const StockTables tables = stockTables(document);
+        count +=
+            store
+                .readValue(QString("SELECT count(*) FROM %1 WHERE %2 <= ?").arg(tables.headers, tables.date),
+                           {lastDay})
+                .integer();
+    }
+    return count;
 }
 
 qint64 unpaidInPurge(Store &store, Purge purge, QDate lastDay) {

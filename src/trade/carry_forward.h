@@ -11,9 +11,15 @@ enum class Purge {
     CarryForward,
 };
 
-/// Throws a Refusal when this user may not purge, or no day was given.
+/// The last day that was ever carried forward; no date: none was. Documents up to it are in the opening
+/// purchases, so no copy of them may come back.
+QDate carriedUntil(Store &store);
+
+/// Throws a Refusal when this user may not purge, no day was given, or one that is yet to come.
 void checkPurge(const Shop &shop, QDate lastDay);
 
+/// How many documents would go.
+qint64 countPurged(Store &store, Purge purge, QDate lastDay);
 /// How many of the documents that would go are not fully paid.
 qint64 unpaidInPurge(Store &store, Purge purge, QDate lastDay);
 /// How many e-invoices would go whose issue or void was never written for the tax authority. None where an

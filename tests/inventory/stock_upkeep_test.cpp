@@ -170,3 +170,20 @@ TEST_F(CarryForward, AsksAboutEInvoicesThatWereNeverTransferred) {
         EXPECT_FALSE(question("carry").contains("電子發票"));
     });
 }
+
+TEST_F(CarryForward, TakesNoDayToComeAndNamesWhatWouldGo) {
+    const QDate today = shop.clock.today();
+    for (const char *table : {"outp", "inp"}) shop.add(table, {{"tradeno", "1"}, {"tradedate", today}});
+    in<QDialog>("clstran", [&](QDialog &window) {
+        for (const auto &[button, documents] : {std::pair("purchases", 1), {"sales", 1}, {"carry", 2}}) {
+            choose(window, {{"lastday", today.addYears(1)}});
+            click(window, button);
+            EXPECT_EQ(shop.messages.last(), "S 結轉日期不可晚於今天,請檢查");
+            choose(window, {{"lastday", today}});
+            shop.messages.answers = {Answer::No};
+            click(window, button);
+            EXPECT_TRUE(shop.messages.last().startsWith('N'));
+            EXPECT_TRUE(holds(shop.messages.last(), QString("115.03.16 止的 %1 張單據").arg(documents)));
+        }
+    });
+}
