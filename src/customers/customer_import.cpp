@@ -1,6 +1,5 @@
 #include "framework/kinds/record_import_window.h"
 #include "trade/ledger.h"
-#include <set>
 
 namespace {
 constexpr std::pair<const char *, Balance> balances[]{{"pointqty", Balance::Points},
@@ -8,20 +7,12 @@ constexpr std::pair<const char *, Balance> balances[]{{"pointqty", Balance::Poin
 
 /// A member list that was exported some time ago holds the balances of that day.
 QString askAboutBalances(Shop &shop, const std::map<QString, Row> &imported, const Going &going) {
-    std::set<QString> changed;
-    for (const auto &[field, balance] : balances) {
-        const auto compare = [&](const QString &customer, Decimal stored) {
-            const auto found = imported.find(customer);
-            if (found != imported.end() && found->second.has(field) &&
-                found->second[field].number() != stored)
-                changed.insert(customer);
-        };
-        if (!movedBalances(shop.store, balance, compare, going)) throw Refusal("S已停止,資料未匯入");
-    }
-    if (changed.empty()) return {};
+    const std::optional<int> moved = countMovedBalances(shop.store, imported, going);
+    if (!moved) throw Refusal("S已停止,資料未匯入");
+    if (*moved == 0) return {};
     return QString("N有 %1 位客戶已有交易或異動單據,匯入後其點數或預收款餘額將改為檔案內的數字。\n"
                    "檔案若是先前匯出的,之後的異動將會遺失。確定要匯入嗎?")
-        .arg(changed.size());
+        .arg(*moved);
 }
 
 /// Makes opening entries for imported balances, which a recompute would otherwise lose.

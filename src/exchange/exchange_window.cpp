@@ -16,6 +16,7 @@
 #include <QPushButton>
 #include <algorithm>
 #include <atomic>
+#include <future>
 
 namespace {
 using theme::px;
@@ -59,6 +60,7 @@ private:
     QProgressBar *m_bar = new QProgressBar;
     QPushButton *m_run = nullptr, *m_cancel = nullptr, *m_stop = nullptr, *m_adjust = nullptr;
     bool m_running = false;
+    QStringList m_remarks;  ///< for the message at the end of a run with the head office
     std::atomic<bool> m_stopping = false;
 };
 
@@ -145,6 +147,7 @@ void ExchangeWindow::run() {
     if (!m_documents->check() || !m_references->check()) return;
     log(m_spec.verb + "資料_點按鈕");
     setRunning(true);
+    m_remarks.clear();
     bool complete = false;
     attempt(desk.shop, [&] {
         desk.shop.presence.confirm(); // a transfer writes through a connection of its own
@@ -156,9 +159,11 @@ void ExchangeWindow::run() {
         inBackground([&] { transfer.reset(); }); // signing off waits for the server too
     });
     setRunning(false);
-    if (!complete || !m_spec.headOffice) return;
-    log(m_spec.verb + "資料完畢");
-    desk.shop.messages.msgbox("S " + m_spec.verb + "處理結束!");
+    if (complete && m_spec.headOffice) {
+        log(m_spec.verb + "資料完畢");
+        m_remarks.prepend(m_spec.verb + "處理結束!");
+    }
+    if (!m_remarks.isEmpty()) desk.shop.messages.msgbox("S " + m_remarks.join('\n'));
 }
 
 /// False when the run ends here.
@@ -171,8 +176,11 @@ bool ExchangeWindow::moveKind(Transfer &transfer, const DataKind &kind) {
                 formOf(kind).value(rangeOf(kind, "xendno")).date()};
     log(step + "_開始");
     try {
-        if (const QString outcome = watch(transfer, kind, days); !outcome.isEmpty())
-            shop.messages.msgbox(outcome);
+        const QString outcome = watch(transfer, kind, days);
+        if (!outcome.isEmpty() && m_spec.headOffice)
+            m_remarks << outcome;
+        else if (!outcome.isEmpty())
+            shop.messages.msgbox("S " + outcome);
     } catch (const RunEnded &end) {
         if (!end.reason.isEmpty()) log("通道中斷", end.reason);
         shop.messages.msgbox(end.text());
@@ -184,7 +192,8 @@ bool ExchangeWindow::moveKind(Transfer &transfer, const DataKind &kind) {
     return true;
 }
 
-/// The kind moves in a thread of its own, while this one shows how far it is and listens for the stop key.
+/// The kind moves in a thread of its own, while this one shows how far it is, listens for the stop key and
+/// puts the other's questions to the user.
 QString ExchangeWindow::watch(Transfer &transfer, const DataKind &kind, const Days &days) {
     std::mutex mutex;
     std::pair<QString, double> reached;
@@ -193,17 +202,26 @@ QString ExchangeWindow::watch(Transfer &transfer, const DataKind &kind, const Da
         reached = {key, part};
         return !m_stopping;
     };
+    std::optional<std::pair<QString, std::promise<bool>>> question;
+    const auto ask = [&](const QString &text) {
+        std::unique_lock lock(mutex);
+        std::future<bool> answer = question.emplace(text, std::promise<bool>()).second.get_future();
+        lock.unlock();
+        return answer.get();
+    };
     const auto show = [&] {
         std::unique_lock lock(mutex);
         const auto [key, part] = reached;
+        auto asked = std::exchange(question, std::nullopt);
         lock.unlock();
+        if (asked) asked->second.set_value(desk.shop.messages.ask(asked->first));
         m_status->setText(m_stopping ? text("停止中,請稍待", "Stopping, please wait")
                                      : m_spec.status(kind, key));
         m_bar->setValue(int(part * m_bar->maximum()));
         QApplication::processEvents();
     };
     QString outcome;
-    inBackground([&] { outcome = transfer.move(kind, days, progress); }, show);
+    inBackground([&] { outcome = transfer.move(kind, days, progress, ask); }, show);
     return outcome;
 }
 }

@@ -141,6 +141,18 @@ Rows OfficeSide::readLines(const DataKind &kind, std::span<const Row> heads) {
     return lines;
 }
 
+Record OfficeSide::find(const DataKind &kind, const Value &number) {
+    const Rows heads = ask(kind.uploadChannel,
+                           QString("SELECT * FROM st_%1 WHERE %2=?").arg(kind.table, kind.key), {number});
+    if (heads.empty()) return {};
+    Record document{Reading(kind.table, layout, heads[0]).row(heads[0], kind.key)};
+    const Rows lines = readLines(kind, std::span(heads).first(1));
+    if (lines.empty()) return document;
+    Reading reading(kind.lines, layout, lines[0]);
+    for (const Row &line : lines) document.lines.push_back(reading.row(line, kind.key));
+    return document;
+}
+
 void OfficeSide::read(const DataKind &kind, const Days &days, const Each &each) {
     constexpr size_t documentsAtOnce = 100;
     const Rows heads = readHeads(kind, days);

@@ -15,6 +15,8 @@ public:
     /// Throws DeviceError.
     Server &server();
     void read(const DataKind &kind, const Days &days, const Each &each) override;
+    /// The document with this number; an empty header when there is none.
+    Record find(const DataKind &kind, const Value &number);
 
     /// Ends a run whose question the head office doesn't answer; `word` tells which question it was.
     static RunEnded unreachable(const char *word, const DeviceError &error);
@@ -37,8 +39,9 @@ struct ShopCodes {
 };
 
 /// Sends each record, or a whole table, in one transaction. What the head office holds already is left alone
-/// or, with `replace`, replaced. A statement that fails ends the kind with a Refusal. A record with a number
-/// that is too wide stays behind alone, and the Refusal comes after the last one.
+/// or, with `replace`, replaced; for documents see Copies. A statement that fails ends the kind with a
+/// Refusal. A record with a number that is too wide stays behind alone, and the Refusal comes after the last
+/// one.
 std::unique_ptr<Target> officeTarget(OfficeSide &office, const DataKind &kind, const ShopCodes &codes,
                                      bool replace);
 

@@ -1,5 +1,6 @@
 #include "base/big5.h"
 #include "core/messages.h"
+#include "exchange/copies.h"
 #include "exchange/office_side.h"
 #include "schema/schema.h"
 #include <algorithm>
@@ -91,6 +92,7 @@ public:
         : m_office(office)
         , m_kind(kind)
         , m_replace(replace)
+        , m_copies(kind, Side::There)
         , m_head(kind.table, office.layout, codes, true)
         , m_flags(kind.lines     ? 4
                   : kind.whole() ? 2
@@ -105,17 +107,21 @@ public:
     }
 
     void take(Record record) override {
+        if (m_kind.lines) return takeDocument(std::move(record));
         const bool found = holds(record.head);
         if (m_kind.whole())
             m_table.emplace_back(record.head, found);
         else if (!found || m_replace)
-            commit(record.head[m_kind.key].text(),
-                   [&] { m_kind.lines ? sendDocument(record, found) : sendRow(record.head, found); });
+            commit(record.head[m_kind.key].text(), [&] { sendRow(record.head, found); });
     }
 
-    void finish() override {
+    QStringList finish(const Ask &ask) override {
         if (!m_table.empty()) commit({}, [&] { sendTable(); });
+        if (m_server) m_server->rollBack(); // nothing stays locked while the user thinks
+        m_copies.settle(
+            ask, [this](const Record &record, bool comingHolds) { takeDocument(record, comingHolds); });
         if (!m_troubles.isEmpty()) throw failure();
+        return m_copies.remarks();
     }
 
 private:
@@ -130,11 +136,14 @@ private:
         Unflagged = 4
     };
 
+    void connect() {
+        if (m_server) return;
+        m_server = &m_office.server();
+        m_server->setManualTransactions(true);
+    }
+
     bool holds(const Row &head) try {
-        if (!m_server) {
-            m_server = &m_office.server();
-            m_server->setManualTransactions(true);
-        }
+        connect();
         return !m_server->read(m_head.lookUp, {m_head.key(head)}).empty();
     } catch (const DeviceError &error) {
         throw OfficeSide::unreachable(m_kind.uploadChannel, error);
@@ -147,6 +156,37 @@ private:
     void insert(Step step, const Writing &table, const Row &row, const Row &head) {
         m_step = step;
         m_server->execute(table.insert, table.values(row, head));
+    }
+
+    Record heldCopy(const Row &head) try {
+        connect();
+        return m_office.find(m_kind, m_head.key(head));
+    } catch (const DeviceError &error) {
+        throw OfficeSide::unreachable(m_kind.uploadChannel, error);
+    }
+
+    void takeDocument(Record record, std::optional<bool> comingHolds = {}) {
+        const QString number = record.head[m_kind.key].text();
+        const Record held = heldCopy(record.head);
+        if (!held.head) return commit(number, [&] { sendDocument(record, false); });
+        if (!m_replace) return;
+        Row there = record.head; // with the fields that the head office lacks
+        there.take(held.head);
+        const Copies::Fate fate = m_copies.meet(held, record, comingHolds);
+        if (fate == Copies::PaidOnly) {
+            const Row paid = withWhatCameLater(record.head, there);
+            if (paid != there) commit(number, [&] { sendPayment(paid); });
+        }
+        if (fate != Copies::Replaced) return;
+        record.head = withWhatCameLater(there, record.head);
+        commit(number, [&] { sendDocument(record, true); });
+    }
+
+    void sendPayment(const Row &head) {
+        send(HeadInsert,
+             QString("UPDATE st_%1 SET moneypay=?,discount=?,paydate=? WHERE %2=?")
+                 .arg(m_kind.table, m_kind.key),
+             {head["moneypay"], head["discount"], head["paydate"], m_head.key(head)});
     }
 
     void sendDocument(const Record &document, bool found) {
@@ -207,6 +247,7 @@ private:
     OfficeSide &m_office;
     const DataKind &m_kind;
     const bool m_replace;
+    Copies m_copies;
     const Writing m_head;
     std::optional<Writing> m_newLines, m_replacedLines;
     Server *m_server = nullptr;                ///< once it is in manual transactions

@@ -1,14 +1,20 @@
 #include "exchange/store_side.h"
 #include "store/rows.h"
 #include "store/slices.h"
+#include "trade/carry_forward.h"
 #include "trade/ledger.h"
 #include <algorithm>
+
+/// In these fields a line of a purchase notes the stock and the cost that it found, and the cost that it
+/// left, in the shop that booked it. They say nothing about the goods of another shop.
+static constexpr std::string_view costNotes[] = {"oldqty", "oldcost", "newcost"};
 
 /// Names each field, because an installation of a later version has fields that this one doesn't know.
 QString StoreSide::select(const char *table) const {
     QStringList names;
     for (const schema::Field &field : schema::tableNamed(table).fields)
-        if (!m_withheld.contains({table, field.name})) names << field.name;
+        if (!m_withheld.contains({table, field.name}) && !std::ranges::count(costNotes, field.name))
+            names << field.name;
     return "SELECT " + names.join(',') + " FROM " + table;
 }
 
@@ -61,13 +67,24 @@ void followStockUnits(Row &line, const Row &old, const Row &came) {
     }
 }
 
+/// For lines of a purchase that is another one now than when it moved the cost.
+void forgetCosts(Rows &lines) {
+    for (Row &line : lines)
+        for (const std::string_view note : costNotes)
+            if (line.has(note)) line.set(note, {});
+}
+
 class StoreTarget : public Target {
 public:
-    StoreTarget(Store &store, const DataKind &kind, bool replace, QDate today)
+    StoreTarget(Store &store, const DataKind &kind, bool replace, Side side, QDate today)
         : m_store(store)
         , m_kind(kind)
         , m_replace(replace)
-        , m_today(today) {}
+        , m_side(side)
+        , m_today(today)
+        , m_copies(kind, side) {}
+
+    QDate carriedUntil() override { return ::carriedUntil(m_store); }
 
     void take(Record record) override {
         m_rows += 1 + record.lines.size();
@@ -77,26 +94,34 @@ public:
 
     /// When no records came, the table stays as it is: a shop can't work without its shifts, warehouses and
     /// staff.
-    void finish() override {
+    QStringList finish(const Ask &ask) override {
         if (!m_records.empty()) store();
+        m_copies.settle(ask, [this](const Record &record, bool comingHolds) {
+            m_store.write([&] { write(record, comingHolds); });
+        });
+        if (mayTakeBalances(ask)) takeBalances();
+        return m_copies.remarks();
     }
 
 private:
     static constexpr size_t rowsAtOnce = 1000; ///< no till waits long for so many
+    static constexpr int customersAtOnce = 200;
 
     void store() {
         m_store.write([&] {
             if (m_kind.whole()) return replaceTable();
             for (const Record &record : m_records) write(record);
-            for (const auto &[customer, day] : m_firstSales) reopenBalances(m_store, customer, day, m_today);
         });
         m_records.clear();
-        m_firstSales.clear();
         m_rows = 0;
     }
 
     Row stored(const Record &record) {
         return m_store.find(m_kind.table, m_kind.key, record.head[m_kind.key]);
+    }
+    Rows storedLines(const Record &record) {
+        return m_store.read(QString("SELECT * FROM %1 WHERE tradeno=? ORDER BY id").arg(m_kind.lines),
+                            {record.head[m_kind.key]});
     }
 
     void replaceTable() {
@@ -110,53 +135,75 @@ private:
         for (const Row &row : rows) m_store.insert(m_kind.table, row);
     }
 
-    void write(const Record &record) {
+    void write(const Record &record, std::optional<bool> comingHolds = {}) {
         const Row old = stored(record);
         if (old && !m_replace) return;
-        // Its void has taken back stock, payment and balances; a copy from before would bring it to life.
-        if (m_kind.number == kinds::Sales && old && old["outmark"].on()) return;
-        if (old)
-            m_store.update(m_kind.table, old, withWhatCameLater(old, record.head));
-        else
-            m_store.insert(m_kind.table, record.head);
-        if (m_kind.lines) writeLines(record);
-        if (m_kind.number == kinds::Customers) openBalances(record.head);
-        if (m_kind.number == kinds::Sales) noteSale(record.head);
+        if (m_kind.lines) return writeDocument(record, old, comingHolds);
+        const Row head = m_kind.number == kinds::Customers ? withoutBalances(record.head, !old) : record.head;
+        old ? m_store.update(m_kind.table, old, head) : void(m_store.insert(m_kind.table, head));
     }
 
-    /// A document may come back as it was sent, before its invoice was reported or printed, or more was paid.
-    static Row withWhatCameLater(const Row &old, Row came) {
-        for (const char *mark : {"transmk", "btransmk", "prtmark"})
-            if (old.has(mark) && old[mark].on() && came.has(mark)) came.set(mark, 1);
-        const auto paid = [](const Row &row) { return row["moneypay"].number().abs(); };
-        if (old.has("moneypay") && came.has("moneypay") && old["tamount"] == came["tamount"] &&
-            paid(old) > paid(came))
-            for (const char *field : {"moneypay", "paydate"})
-                if (came.has(field)) came.set(field, old[field]);
-        return came;
+    void writeDocument(const Record &record, const Row &old, std::optional<bool> comingHolds) {
+        Row head = record.head;
+        Rows oldLines;
+        if (old) {
+            oldLines = storedLines(record);
+            head = old;
+            head.take(record.head);
+            const Copies::Fate fate = m_copies.meet({old, oldLines}, {head, record.lines}, comingHolds);
+            if (fate == Copies::PaidOnly) m_store.update(m_kind.table, old, withWhatCameLater(head, old));
+            if (fate != Copies::Replaced) return;
+            if (!tellTheSame(m_kind, {old, oldLines}, record)) forgetCosts(oldLines);
+            m_store.update(m_kind.table, old, withWhatCameLater(old, head));
+            m_store.execute(QString("DELETE FROM %1 WHERE tradeno=?").arg(m_kind.lines), {old["tradeno"]});
+        } else {
+            m_store.insert(m_kind.table, head);
+        }
+        writeLines(record.lines, std::move(oldLines));
+        if (m_kind.number == kinds::Sales) takeOutOfOpenings(m_store, old, stored(record), m_today);
     }
 
-    void openBalances(const Row &customer) {
-        for (const auto &[field, balance] :
-             {std::pair("pointqty", Balance::Points), {"prepay", Balance::Prepaid}})
-            if (customer.has(field)) openImportedBalance(m_store, balance, customer["ctmno"].text(), m_today);
+    /// Keeps the balances of a customer back until the end.
+    Row withoutBalances(const Row &customer, bool isNew) {
+        Rows rows{customer};
+        removeFields(rows, {"pointqty", "prepay"});
+        if (rows[0].size() < customer.size())
+            (isNew ? m_newBalances : m_balances)[customer["ctmno"].text()] = customer;
+        return rows[0];
     }
 
-    void noteSale(const Row &sale) {
-        if (!sale.has("ctmno") || sale["ctmno"].isBlank()) return;
-        const QDate day = sale["tradedate"].date();
-        QDate &first = m_firstSales.try_emplace(sale["ctmno"].text(), day).first->second;
-        first = std::min(first, day);
+    /// A customer who is new here has no balance to lose, but could spend a refused one in both shops.
+    bool mayTakeBalances(const Ask &ask) {
+        const int moved = m_balances.empty() ? 0 : countMovedBalances(m_store, m_balances).value_or(0);
+        if (moved == 0) return true;
+        const char *const held = m_side == Side::Here ? "本店" : "對方", *const coming = m_side == Side::Here
+                                                                                             ? "對方"
+                                                                                             : "本店";
+        return ask && ask(QString("N有 %1 位客戶在%2已有交易或異動單據,其點數或預收款餘額將改為%3的數字,"
+                                  "在%2收的預收款和異動將會遺失。\n"
+                                  "確定要傳餘額嗎?答「否」時不傳任何客戶的餘額,只傳其他資料。")
+                              .arg(moved)
+                              .arg(held, coming));
     }
 
-    void writeLines(const Record &record) {
-        const Value &number = record.head[m_kind.key];
-        Rows old =
-            m_store.read(QString("SELECT * FROM %1 WHERE tradeno=? ORDER BY id").arg(m_kind.lines), {number});
-        if (!old.empty())
-            m_store.execute(QString("DELETE FROM %1 WHERE tradeno=?").arg(m_kind.lines), {number});
-        const bool keyed = tellsApart(record.lines, "pkno");
-        Rows lines = record.lines;
+    void takeBalances() {
+        m_balances.merge(m_newBalances);
+        for (auto next = m_balances.begin(); next != m_balances.end();)
+            m_store.write([&] {
+                for (int i = 0; i < customersAtOnce && next != m_balances.end(); ++i, ++next)
+                    for (const auto &[field, balance] :
+                         {std::pair("pointqty", Balance::Points), {"prepay", Balance::Prepaid}}) {
+                        if (!next->second.has(field)) continue;
+                        m_store.execute(QString("UPDATE ctm SET %1=? WHERE ctmno=?").arg(field),
+                                        {next->second[field].number(), next->first});
+                        openImportedBalance(m_store, balance, next->first, m_today);
+                    }
+            });
+    }
+
+    /// Lines that replace old ones keep what didn't come.
+    void writeLines(Rows lines, Rows old) {
+        const bool keyed = tellsApart(lines, "pkno");
         if (!old.empty())
             for (Row &line : lines) line = completed(line, old, keyed ? "pkno" : "line_no");
         if (m_kind.number == kinds::Sales && !tellsApart(lines, "pkno")) numberAnew(lines);
@@ -186,13 +233,17 @@ private:
     Store &m_store;
     const DataKind &m_kind;
     const bool m_replace;
+    const Side m_side;
     const QDate m_today;
-    std::map<QString, QDate> m_firstSales; ///< of those that were written, by customer
-    std::vector<Record> m_records;         ///< for the next store()
-    size_t m_rows = 0;                     ///< theirs, with the lines
+    Copies m_copies;
+    std::map<QString, Row> m_balances, m_newBalances; ///< of customers who were there already, and of others
+    std::vector<Record> m_records;                    ///< for the next store()
+    size_t m_rows = 0;                                ///< theirs, with the lines
 };
 }
 
-std::unique_ptr<Target> StoreSide::target(const DataKind &kind, bool replace) {
-    return std::make_unique<StoreTarget>(m_store, kind, replace, m_today);
+std::unique_ptr<Target> StoreSide::target(const DataKind &kind, bool replace, Side side) {
+    return std::make_unique<StoreTarget>(m_store, kind, replace, side, m_today);
 }
+
+QDate StoreSide::carriedUntil() { return ::carriedUntil(m_store); }

@@ -1,5 +1,5 @@
 #pragma once
-#include "exchange/transfer.h"
+#include "exchange/copies.h"
 #include "store/store.h"
 #include <set>
 
@@ -16,10 +16,11 @@ public:
     void read(const DataKind &kind, const Days &days, const Each &each) override;
 
     /// Writes some whole records at a time, so that neither memory nor tills suffer, and a whole table in one
-    /// transaction; nothing is posted. A record that is here already is left alone or, with `replace`, takes
-    /// the fields that came and keeps the others. A sale that is voided here stays as it is.
-    /// Balances that come with a customer get their opening entries.
-    std::unique_ptr<Target> target(const DataKind &kind, bool replace);
+    /// transaction; nothing is posted. A record that is there already is left alone or, with `replace`, takes
+    /// the fields that came and keeps the others; for documents see Copies. The balances of customers wait
+    /// until the end, and get opening entries.
+    std::unique_ptr<Target> target(const DataKind &kind, bool replace, Side side);
+    QDate carriedUntil() override;
 
 private:
     Rows keysOf(const DataKind &kind, const Days &days);

@@ -7,18 +7,29 @@
 #include "store/presence.h"
 #include <filesystem>
 
-QString Transfer::move(const DataKind &kind, const Days &days, const Progress &progress) {
+QString Transfer::move(const DataKind &kind, const Days &days, const Progress &progress, const Ask &ask) {
     const std::unique_ptr<Target> to = target(kind);
-    int passed = 0, leftBehind = 0;
+    // The stock of those days lies in one purchase, which must not travel beside what it stands for.
+    QDate carried = kind.lines ? to->carriedUntil() : QDate();
+    if (kind.number == kinds::Purchases) carried = std::max(carried, source().carriedUntil());
+    int passed = 0, leftBehind = 0, tooOld = 0;
     source().read(kind, days, [&](Record record, double part) {
         if (progress && !progress(record.head[kind.key].text(), part))
             throw RunEnded("S 已停止,已完成的部份仍保留");
         const bool passes = pass(kind, record);
+        if (passes && carried.isValid() && record.head.has(kind.date) &&
+            record.head[kind.date].date() <= carried) {
+            ++tooOld;
+            return;
+        }
         ++(passes ? passed : leftBehind);
         if (passes) to->take(std::move(record));
     });
-    to->finish();
-    return outcome(kind, passed, leftBehind);
+    QStringList told = to->finish(ask);
+    told.prepend(outcome(kind, passed, leftBehind));
+    if (tooOld > 0) told << QString("有 %1 張%2屬於已結轉的期間,未傳輸").arg(tooOld).arg(kind.word);
+    told.removeAll({});
+    return told.join('\n');
 }
 
 namespace {
@@ -54,7 +65,9 @@ public:
 
 private:
     Source &source() override { return m_office; }
-    std::unique_ptr<Target> target(const DataKind &kind) override { return m_here.target(kind, m_replace); }
+    std::unique_ptr<Target> target(const DataKind &kind) override {
+        return m_here.target(kind, m_replace, Side::Here);
+    }
 
     StoreSide m_here;
     OfficeSide m_office;
@@ -122,12 +135,14 @@ public:
 
 private:
     Source &source() override { return m_here; }
-    std::unique_ptr<Target> target(const DataKind &kind) override { return there().target(kind, m_replace); }
+    std::unique_ptr<Target> target(const DataKind &kind) override {
+        return there().target(kind, m_replace, Side::There);
+    }
     bool pass(const DataKind &kind, Record &record) override {
         if (kind.number == kinds::Sales) record.head.set("deptno", big5::fit(m_department, 2));
         return true;
     }
-    QString outcome(const DataKind &kind, int, int) const override { return "S " + kind.name() + "傳輸成功"; }
+    QString outcome(const DataKind &kind, int, int) const override { return kind.name() + "傳輸成功"; }
 };
 
 class Fetching : public BetweenFolders {
@@ -136,7 +151,9 @@ public:
 
 private:
     Source &source() override { return there(); }
-    std::unique_ptr<Target> target(const DataKind &kind) override { return m_here.target(kind, m_replace); }
+    std::unique_ptr<Target> target(const DataKind &kind) override {
+        return m_here.target(kind, m_replace, Side::Here);
+    }
 
     /// Only documents of this shop's department pass. A sale holds the first two characters of its
     /// department; a purchase has none, which counts as a blank one.
@@ -149,11 +166,11 @@ private:
     }
     QString outcome(const DataKind &kind, int passed, int leftBehind) const override {
         if (kind.number == kinds::Purchases && leftBehind > 0)
-            return QString("S 有 %1 張進貨單未下載:進貨單沒有部門代號,拋轉精靈的部門代號空白時才會下載")
+            return QString("有 %1 張進貨單未下載:進貨單沒有部門代號,拋轉精靈的部門代號空白時才會下載")
                 .arg(leftBehind);
-        const QString done = "S " + kind.name() + "下載成功!";
+        const QString done = kind.name() + "下載成功!";
         if (leftBehind == 0) return done;
-        return (passed > 0 ? done + "\n另有" : QString("S 有")) +
+        return (passed > 0 ? done + "\n另有" : QString("有")) +
                QString(" %1 張銷貨單未下載:其部門代號不是拋轉精靈的部門代號「%2」")
                    .arg(leftBehind)
                    .arg(big5::fit(m_department, 2));

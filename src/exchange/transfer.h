@@ -2,7 +2,9 @@
 #include "base/text_error.h"
 #include "exchange/data_kinds.h"
 #include "store/row.h"
+#include <QStringList>
 #include <functional>
+#include <optional>
 
 /// A document with its lines, or a customer, a shift ... Its rows have fields of our own tables, in the form
 /// in which they are stored, but only those that came.
@@ -16,6 +18,9 @@ struct Days {
     QDate first, last;
 };
 
+/// Puts a question to the user, whose text is as msgbox takes it; true for yes. Not inside a transaction.
+using Ask = std::function<bool(const QString &question)>;
+
 /// Where records come from: a shop's database file or the head office.
 class Source {
 public:
@@ -26,6 +31,8 @@ public:
     /// Hands over the records in the order of their keys, and a whole table in the order in which it is
     /// stored.
     virtual void read(const DataKind &kind, const Days &days, const Each &each) = 0;
+    /// The last day that was carried forward there, if any.
+    virtual QDate carriedUntil() { return {}; }
 };
 
 /// Where the records of one kind go. What it hasn't committed when it is destroyed is undone.
@@ -33,8 +40,10 @@ class Target {
 public:
     virtual ~Target() = default;
     virtual void take(Record record) = 0;
-    /// Called after the last record.
-    virtual void finish() = 0;
+    /// Called after the last record. What needs the user's word has waited until now; without `ask` it stays
+    /// as it is. Gives remarks for the user, one a line.
+    virtual QStringList finish(const Ask &ask) = 0;
+    virtual QDate carriedUntil() { return {}; }
 };
 
 /// Ends a whole run; a Refusal ends only its kind. The text is for the user, as msgbox takes it.
@@ -54,8 +63,9 @@ public:
     using Progress = std::function<bool(const QString &key, double part)>;
 
     virtual ~Transfer() = default;
-    /// Moves one kind of data, and gives what the user is to be told about it, if anything.
-    QString move(const DataKind &kind, const Days &days, const Progress &progress = {});
+    /// Moves one kind of data, and gives what the user is to be told about it, if anything, without a kind
+    /// letter.
+    QString move(const DataKind &kind, const Days &days, const Progress &progress = {}, const Ask &ask = {});
 
 protected:
     virtual Source &source() = 0;

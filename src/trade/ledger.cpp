@@ -4,6 +4,7 @@
 #include "store/slices.h"
 #include <QMap>
 #include <algorithm>
+#include <set>
 
 namespace {
 /// Where a balance and its movements are kept, in SQL.
@@ -12,7 +13,9 @@ struct Book {
     const char *documents, *number, *date; ///< their table and two of its fields
     const char *byDocument;                ///< what a document adds
     const char *booked;                    ///< the field in which it keeps that
+    const char *added;                     ///< the field from which an opening entry gets it
     const char *bySale;
+    Decimal (*ofSale)(const Row &sale); ///< the same, of a sale that isn't voided
     /// The sales that move the balance. An index of outp holds just these, with all that their sum needs.
     const char *sales;
     const char *listedSales, *listedDocuments; ///< on a statement
@@ -20,18 +23,20 @@ struct Book {
 };
 
 const Book &bookOf(Balance balance) {
-    static const Book points{.balance = "pointqty",
-                             .documents = "adpoint",
-                             .number = "tradeno",
-                             .date = "tradedate",
-                             .byDocument = "addpoint - usepoint",
-                             .booked = "pointchg",
-                             .bySale = "addpoint - usepoint",
-                             .sales = "addpoint <> usepoint AND outmark = 0",
-                             .listedSales =
-                                 "(addpoint <> 0 OR usepoint <> 0 OR addcash <> 0) AND outmark = 0",
-                             .listedDocuments = "(addpoint <> 0 OR usepoint <> 0)",
-                             .salesFirst = true};
+    static const Book points{
+        .balance = "pointqty",
+        .documents = "adpoint",
+        .number = "tradeno",
+        .date = "tradedate",
+        .byDocument = "addpoint - usepoint",
+        .booked = "pointchg",
+        .added = "addpoint",
+        .bySale = "addpoint - usepoint",
+        .ofSale = [](const Row &sale) { return sale["addpoint"].number() - sale["usepoint"].number(); },
+        .sales = "addpoint <> usepoint AND outmark = 0",
+        .listedSales = "(addpoint <> 0 OR usepoint <> 0 OR addcash <> 0) AND outmark = 0",
+        .listedDocuments = "(addpoint <> 0 OR usepoint <> 0)",
+        .salesFirst = true};
     static const char *const offsets = "othpay2 <> 0 AND outmark = 0 AND prepaymk <> 2";
     static const Book prepaid{.balance = "prepay",
                               .documents = "preout",
@@ -39,7 +44,13 @@ const Book &bookOf(Balance balance) {
                               .date = "datadate",
                               .byDocument = "preamt",
                               .booked = "preamt",
+                              .added = "preamt",
                               .bySale = "-othpay2",
+                              .ofSale =
+                                  [](const Row &sale) {
+                                      return sale["prepaymk"].integer() == 2 ? Decimal()
+                                                                             : -sale["othpay2"].number();
+                                  },
                               .sales = offsets,
                               .listedSales = offsets,
                               .listedDocuments = "outmark <> 1",
@@ -60,11 +71,24 @@ QString openingEntriesOf(const Book &book) {
     return QString("%1 WHERE ctmno = ? AND +%2 = '%3'").arg(book.documents, book.number, openingNumber);
 }
 
+/// By date.
+Rows openingEntries(Store &store, const Book &book, const QString &customer) {
+    if (customer.isEmpty()) return {};
+    return store.read(QString("SELECT * FROM %1 ORDER BY %2").arg(openingEntriesOf(book), book.date),
+                      {customer});
+}
+
+/// What a sale had done to the customer's balance by the end of a day.
+Decimal movedUntil(QDate day, const Book &book, const QString &customer, const Row &sale) {
+    if (!sale || sale["ctmno"].text() != customer || sale["tradedate"].date() > day) return {};
+    return sale["outmark"].on() && sale["brecpdate"].date() <= day ? Decimal() : book.ofSale(sale);
+}
+
 void addOpeningEntry(Store &store, Balance balance, const QString &customer, QDate day, Decimal amount) {
     const Book &book = bookOf(balance);
     Row entry = store.blank(book.documents);
     entry.take({{book.number, openingNumber}, {book.date, day}, {"ctmno", customer}, {book.booked, amount}});
-    if (balance == Balance::Points) entry.set("addpoint", amount);
+    entry.set(book.added, amount);
     store.insert(book.documents, entry);
 }
 
@@ -120,36 +144,59 @@ QString realDocuments(Balance balance) {
     return QString("%1 <> '%2'").arg(bookOf(balance).number, openingNumber);
 }
 
-bool movedBalances(Store &store, Balance balance, const std::function<void(const QString &, Decimal)> &each,
-                   const Going &going) {
-    const Book &book = bookOf(balance);
-    const QString sql = QString("SELECT ctmno, %1 FROM ctm WHERE {slice} AND ctmno <> '' AND "
-                                "(EXISTS (SELECT 1 FROM %2 d WHERE d.ctmno = ctm.ctmno) OR "
-                                "EXISTS (SELECT 1 FROM outp o WHERE o.ctmno = ctm.ctmno AND %3))")
-                            .arg(book.balance, book.documents, book.sales);
-    return readInSlices(
-        store, {.table = "ctm"}, sql, {},
-        [&](const Row &customer) { each(customer["ctmno"].text(), customer[book.balance].number()); }, going);
+std::optional<int> countMovedBalances(Store &store, const std::map<QString, Row> &imported,
+                                      const Going &going) {
+    std::set<QString> moved;
+    for (const Balance balance : {Balance::Points, Balance::Prepaid}) {
+        const Book &book = bookOf(balance);
+        const QString sql = QString("SELECT ctmno, %1 FROM ctm WHERE {slice} AND ctmno <> '' AND "
+                                    "(EXISTS (SELECT 1 FROM %2 d WHERE d.ctmno = ctm.ctmno AND %3 <> 0) OR "
+                                    "EXISTS (SELECT 1 FROM outp o WHERE o.ctmno = ctm.ctmno AND %4))")
+                                .arg(book.balance, book.documents, book.byDocument, book.sales);
+        const auto compare = [&](const Row &customer) {
+            const auto found = imported.find(customer["ctmno"].text());
+            if (found != imported.end() && found->second.has(book.balance) &&
+                found->second[book.balance].number() != customer[book.balance].number())
+                moved.insert(found->first);
+        };
+        if (!readInSlices(store, {.table = "ctm"}, sql, {}, compare, going)) return {};
+    }
+    return int(moved.size());
 }
 
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today) {
     const Book &book = bookOf(balance);
-    const int replaced = store.execute(
-        QString("DELETE FROM %1 AND +%2 = ?").arg(openingEntriesOf(book), book.date), {customer, today});
+    store.execute(QString("DELETE FROM %1 AND (+%2 = ? OR %3 = 0)")
+                      .arg(openingEntriesOf(book), book.date, book.byDocument),
+                  {customer, today});
     const QString sql = QString("SELECT %1 - %2 AS [rest:amount] FROM ctm WHERE ctmno = ?")
                             .arg(book.balance, sumOfMovements(book));
-    const Decimal rest = store.readValue(sql, {customer}).number();
-    // An entry that has come to nothing stays for reopenBalances(): more sales may be on their way.
-    if (replaced > 0 || !rest.isZero()) addOpeningEntry(store, balance, customer, today, rest);
+    // Even an entry of 0 tells until which day the balance is known: older sales may be on their way.
+    addOpeningEntry(store, balance, customer, today, store.readValue(sql, {customer}).number());
 }
 
-void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate today) {
-    for (Balance balance : {Balance::Points, Balance::Prepaid}) {
-        const Book &book = bookOf(balance);
-        if (store.readOne(QString("SELECT id FROM %1 AND +%2 >= ?").arg(openingEntriesOf(book), book.date),
-                          {customer, firstDay}))
-            openImportedBalance(store, balance, customer, today);
-    }
+void takeOutOfOpenings(Store &store, const Row &before, const Row &sale, QDate today) {
+    // A void has a date. Nothing tells when a sale was changed otherwise, so that was today.
+    Row earlier = before ? before : sale;
+    for (const char *field : {"outmark", "brecpdate"}) earlier.set(field, sale[field]);
+    if (before && sale["brecpdate"].isBlank()) earlier.set("brecpdate", today);
+
+    for (const Balance balance : {Balance::Points, Balance::Prepaid})
+        for (const QString &customer : std::set{earlier["ctmno"].text(), sale["ctmno"].text()}) {
+            const Book &book = bookOf(balance);
+            Decimal takenOut;
+            for (const Row &entry : openingEntries(store, book, customer)) {
+                const QDate day = entry[book.date].date();
+                const Decimal change = movedUntil(day, book, customer, day < today ? earlier : sale) -
+                                       movedUntil(day, book, customer, before) - takenOut;
+                if (change.isZero()) continue;
+                takenOut += change;
+                Row corrected = entry;
+                for (const char *field : {book.booked, book.added})
+                    corrected.set(field, entry[field].number() - change);
+                store.update(book.documents, entry, corrected);
+            }
+        }
 }
 
 void openPurgedSales(Store &store, QDate lastDay, const Going &going) {

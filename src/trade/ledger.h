@@ -1,6 +1,7 @@
 #pragma once
 #include "base/going.h"
 #include "store/store.h"
+#include <optional>
 
 /// The two balances on a customer's record. Each is the sum of its own documents, the point adjustments or
 /// the prepayments, and of the customer's sales that are not voided.
@@ -28,20 +29,19 @@ inline constexpr const char *openingNumber = "期初";
 /// The SQL condition that leaves the opening entries out of the table of documents.
 QString realDocuments(Balance balance);
 
-/// Goes through the balances that documents, sales or opening entries have moved. False when `going` stopped
-/// it.
-bool movedBalances(Store &store, Balance balance,
-                   const std::function<void(const QString &customer, Decimal balance)> &each,
-                   const Going &going = {});
+/// How many of these customers, given with the balances that are to be imported, would lose movements: theirs
+/// is another one now, and documents or sales have moved it. Nothing when `going` stopped it.
+std::optional<int> countMovedBalances(Store &store, const std::map<QString, Row> &imported,
+                                      const Going &going = {});
 
 /// Call it after a balance was imported: makes an opening entry, at most one a day, for the part that the
 /// customer's documents don't explain. Only inside write().
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today);
 
-/// Call it after sales from `firstDay` on were imported without moving the balances. An opening entry of that
-/// day or later has stood for them so far; this corrects it, so that they don't count twice. Only inside
-/// write().
-void reopenBalances(Store &store, const QString &customer, QDate firstDay, QDate today);
+/// Call it after a sale was imported, which moves no stored balance; `before` is what was on file of it, if
+/// anything. An opening entry of its day or later has stood for it so far. This takes the sale out of the
+/// entry, so that it doesn't count twice. Only inside write().
+void takeOutOfOpenings(Store &store, const Row &before, const Row &sale, QDate today);
 
 /// Call it before all sales up to and including `lastDay` are deleted: makes opening entries for what they
 /// did to both balances of each customer. Only inside the write() that deletes them. Throws Stopped when

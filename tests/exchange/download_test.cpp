@@ -12,7 +12,7 @@ struct DownloadTest : testing::Test {
         office.execute(QString("CREATE TABLE st_%1 (%2)").arg(name, columns));
         if (!rows.isEmpty()) office.execute(QString("INSERT INTO st_%1 VALUES %2").arg(name, rows));
     }
-    QString download(int kind) { return moved(*downloadFromOffice(shop), kind); }
+    QString download(int kind) { return moved(*downloadFromOffice(shop), kind, {today, today}, yes); }
     QString here(const QString &sql) { return listed(shop.store.read(sql)); }
 };
 }

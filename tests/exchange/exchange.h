@@ -32,9 +32,12 @@ inline void addSale(TestShop &shop, const QString &number, const QStringList &go
                             {"tradeqty", 1}});
 }
 
-/// What the user is told about one kind of today's data; "" when there is nothing to tell.
-inline QString moved(Transfer &transfer, int kind, Days days = {today, today}) try {
-    return transfer.move(dataKind(kind), days);
+/// What the user is told about one kind of today's data; "" when there is nothing to tell. Questions are
+/// answered with No where a test doesn't say otherwise.
+inline QString moved(Transfer &transfer, int kind, Days days = {today, today}, const Ask &ask = {}) try {
+    const QString told = transfer.move(dataKind(kind), days, {}, ask);
+    return told.isEmpty() ? told : "S " + told;
 } catch (const std::runtime_error &problem) {
     return problem.what();
 }
+inline bool yes(const QString &) { return true; }

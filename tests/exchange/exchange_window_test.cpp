@@ -109,6 +109,20 @@ TEST_F(ExchangeWindowTest, WithoutAServerTheRunEndsAndTheNextConnectsAnew) {
     EXPECT_EQ(listed(shop.store.read("SELECT stno FROM stock")), "HQ");
 }
 
+TEST_F(ExchangeWindowTest, ACorrectionIsOnlyUndoneWhenTheUserSaysSo) {
+    run("updsys", {kinds::Sales});
+    shop.store.write([&] { shop.store.execute("UPDATE opitem SET tradeqty=?", {25}); });
+    for (const auto &[answer, quantity] : {std::pair(Answer::No, "25"), {Answer::Yes, "1"}}) {
+        shop.messages.asked.clear();
+        shop.messages.answers = {answer};
+        run("downsys", {kinds::Sales});
+        EXPECT_TRUE(
+            shop.messages.asked[0].startsWith("N銷貨單 1 在兩邊的內容不同:\n本店:3/16 數量 25 總計 100"));
+        EXPECT_EQ(shop.messages.last(), "S 下載處理結束!");
+        EXPECT_EQ(listed(shop.store.read("SELECT tradeqty FROM opitem")), quantity);
+    }
+}
+
 TEST_F(ExchangeWindowTest, ShowsWhereItIsAndCanBeStoppedWhileTheServerIsSlow) {
     addSale(shop, "2", {"B"});
     QSemaphore answers;

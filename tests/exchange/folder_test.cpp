@@ -1,5 +1,7 @@
 #include "exchange/exchange.h"
+#include "trade/carry_forward.h"
 #include "trade/ledger.h"
+#include "trade/movements.h"
 
 using namespace kinds;
 
@@ -145,4 +147,36 @@ TEST_F(FolderTest, WhatWasPaidSinceOutlastsTheCopyThatComesBack) {
     for (const int kind : {Sales, Purchases}) fetch(kind);
     EXPECT_EQ(here("SELECT moneypay FROM outp"), "200");
     EXPECT_EQ(here("SELECT moneypay, paydate = tradedate AS [same:count] FROM inp"), "900 1");
+}
+
+TEST_F(FolderTest, MoneyThatWasTakenThereOutlastsACopyOfTheMemberUnlessTheUserSaysOtherwise) {
+    shop.add("ctm", {{"ctmno", "C"}, {"ctmname", "新"}, {"datadate", today}});
+    shop.add("ctm", {{"ctmno", "D"}, {"ctmname", "丁"}, {"datadate", today}, {"prepay", 500}});
+    other.add("ctm", {{"ctmno", "C"}, {"ctmname", "舊"}, {"prepay", 1000}});
+    other.add("preout", {{"cashino", "P"}, {"ctmno", "C"}, {"preamt", 1000}});
+    for (const auto &[answer, wanted] : {std::pair(false, "新 1000|丁 0"), {true, "新 0|丁 500"}}) {
+        QStringList asked;
+        moved(*sendToFolder(shop), Customers, {today, today}, [&](const QString &question) {
+            asked << question;
+            return answer;
+        });
+        EXPECT_TRUE(asked.join("").startsWith("N有 1 位客戶在對方已有"));
+        recomputeBalances(other.store, Balance::Prepaid, "C", "D");
+        EXPECT_EQ(there("SELECT ctmname, prepay FROM ctm ORDER BY ctmno"), wanted);
+    }
+}
+
+TEST_F(FolderTest, ACarriedDayComesBackFromNowhere) {
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    addSale(other, "1", {"A", "A"});
+    fetch(Sales);
+    ASSERT_TRUE(purgeDocuments(shop, Purge::CarryForward, today));
+    addSale(other, "2", {"A"}, {{"tradedate", today.addDays(1)}});
+    EXPECT_EQ(moved(*fetchFromFolder(shop), Sales, {today, {}}),
+              "S 銷貨單下載成功!\n有 1 張銷貨單屬於已結轉的期間,未傳輸");
+    send(Purchases); // the opening stands for a sale that is on file there
+    for (TestShop *each : {&shop, &other}) {
+        rebuildStock(each->store, each->settings);
+        EXPECT_EQ(listed(each->store.read("SELECT quantity FROM dgoods")), "-3");
+    }
 }

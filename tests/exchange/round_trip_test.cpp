@@ -29,6 +29,7 @@ void fill(TestShop &shop, int records) {
         for (int i = 0; i < records; ++i) {
             Row head = filled(shop.store, kind.table, i);
             head.set(kind.key, QString("K%1").arg(i, 3, 10, QChar('0')));
+            if (kind.number == kinds::Sales) head.set("outmark", 0); // or it would never be replaced
             shop.add(kind.table, head);
             for (int n = 1; kind.lines && n <= 2; ++n) {
                 Row line = filled(shop.store, kind.lines, i + n);

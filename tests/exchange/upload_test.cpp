@@ -9,7 +9,9 @@ struct UploadTest : testing::Test {
     TestServer &office = shop.devices.headOffice;
 
     UploadTest() { createOfficeTables(office, 0); }
-    QString upload(int kind, Days days = {today, today}) { return moved(*uploadToOffice(shop), kind, days); }
+    QString upload(int kind, Days days = {today, today}) {
+        return moved(*uploadToOffice(shop), kind, days, yes);
+    }
     QString there(const QString &sql) { return listed(office.read(sql)); }
 };
 }
@@ -79,6 +81,26 @@ TEST_F(UploadTest, ReplacesOrIgnoresWhatIsThere) {
     office.down = true;
     EXPECT_EQ(upload(Sales, {today, today.addDays(-1)}), "") << "nothing to send needs no server";
     EXPECT_EQ(upload(Goods), "S 無法建立通道,請重新進入系統GOODS");
+}
+
+TEST_F(UploadTest, VoidsAndPaymentsOfAnotherShopStay) {
+    addSale(shop, "1", {"A"});
+    addSale(shop, "2", {"A"}, {{"tamount", 100}, {"debtamt", 100}});
+    shop.add("inp", {{"tradeno", "P"}, {"tradedate", today}, {"tamount", 100}});
+    upload(Sales);
+    upload(Purchases);
+    office.execute("UPDATE st_outp SET outmark=1 WHERE trim(tradeno)='1'");
+    office.execute("UPDATE st_outp SET moneypay=60 WHERE trim(tradeno)='2'");
+    office.execute("UPDATE st_inp SET moneypay=95, discount=5, paydate='20260320'");
+    EXPECT_EQ(upload(Sales), "S 有 1 張銷貨單在對方已作廢,保持作廢");
+    EXPECT_EQ(there("SELECT outmark, moneypay FROM st_outp ORDER BY tradeno"), "1 0|0 60");
+    // The copy there holds, and yet it learns what was paid here.
+    shop.store.write([&] { shop.store.execute("UPDATE inp SET moneypay=?, stno='W'", {100}); });
+    EXPECT_EQ(moved(*uploadToOffice(shop), Purchases), "");
+    EXPECT_EQ(there("SELECT moneypay, discount, paydate, trim(stno) FROM st_inp"), "95 5 20260320 ");
+    office.execute("UPDATE st_inp SET moneypay=0, discount=0");
+    EXPECT_EQ(moved(*uploadToOffice(shop), Purchases), "");
+    EXPECT_EQ(there("SELECT moneypay, trim(stno) FROM st_inp"), "100 ");
 }
 
 TEST_F(UploadTest, ATableIsReplacedOnlyWhenItSharesAKey) {

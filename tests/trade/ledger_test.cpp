@@ -105,7 +105,8 @@ TEST_F(Ledger, OpeningEntriesHoldWhatIsNotOnFile) {
         for (Balance balance : {Balance::Points, Balance::Prepaid})
             openImportedBalance(shop.store, balance, "A1", march.addDays(5));
     });
-    EXPECT_EQ(openingEntries(), "2026-03-01 points 7, 2026-03-06 points 12, 2026-03-01 prepaid -100");
+    EXPECT_EQ(openingEntries(),
+              "2026-03-01 points 7, 2026-03-06 points 12, 2026-03-01 prepaid -100, 2026-03-06 prepaid 0");
     EXPECT_EQ(balances(), "20 -101");
     recompute();
     EXPECT_EQ(balances(), "20 -101");

@@ -1,0 +1,118 @@
+#include "exchange/copies.h"
+#include "store/rows.h"
+#include "trade/sale.h"
+#include <algorithm>
+
+namespace {
+/// More of them get one question together.
+constexpr size_t mostQuestions = 10;
+
+bool isVoided(const Record &record) { return record.head.has("outmark") && record.head["outmark"].on(); }
+
+std::vector<const char *> tradeFields(const DataKind &kind) {
+    std::vector<const char *> fields{kind.date, "stno"};
+    if (kind.number == kinds::Purchases) fields.insert(fields.end(), {"supno", "tamount"});
+    if (kind.number != kinds::Sales) return fields;
+    fields.insert(fields.end(), {"ctmno", "tamount", "retcash"});
+    fields.insert(fields.end(), tenderFields.begin(), tenderFields.end());
+    std::erase(fields, tenderFields.back()); // the head office rounds it, and the others tell it
+    return fields;
+}
+
+/// The lines as texts, in an order of their own: numbers of lines may change on the way.
+QStringList contentOf(const Rows &lines, const Rows &others) {
+    QStringList all;
+    for (const Row &line : lines) {
+        QStringList cells;
+        for (const char *field : {"goodno", "stno", "tradeqty", "saleprice"})
+            if (line.has(field) && (others.empty() || others[0].has(field))) cells << line[field].text();
+        all << cells.join('\t');
+    }
+    all.sort();
+    return all;
+}
+
+/// What was paid of a document after it was made. A purchase is made unpaid.
+Decimal paidLater(const Row &head) {
+    const Decimal settled = head["moneypay"].number() + head["discount"].number();
+    return head.has("debtamt") ? settled + head["debtamt"].number() - head["tamount"].number() : settled;
+}
+
+/// 3/16 C0001 數量 25 總計 250
+QString inShort(const DataKind &kind, const Record &document) {
+    const Row &head = document.head;
+    QStringList words{head[kind.date].date().toString("M/d")};
+    if (const char *partner = kind.number == kinds::Sales ? "ctmno" : "supno"; head.has(partner))
+        words << head[partner].text();
+    if (!document.lines.empty() && document.lines[0].has("tradeqty"))
+        words << "數量 " + sumOf(document.lines, "tradeqty").text();
+    if (head.has("tamount")) words << "總計 " + head["tamount"].text();
+    words.removeAll({});
+    return words.join(' ');
+}
+}
+
+bool tellTheSame(const DataKind &kind, const Record &a, const Record &b) {
+    const auto same = [&](const char *field) {
+        return !a.head.has(field) || !b.head.has(field) || a.head[field] == b.head[field];
+    };
+    return std::ranges::all_of(tradeFields(kind), same) &&
+           contentOf(a.lines, b.lines) == contentOf(b.lines, a.lines);
+}
+
+Row withWhatCameLater(const Row &other, Row copy) {
+    for (const char *mark : {"transmk", "btransmk", "prtmark"})
+        if (copy.has(mark) && other[mark].on()) copy.set(mark, 1);
+    if (!copy.has("moneypay")) return copy;
+    const Decimal more = paidLater(other) - paidLater(copy);
+    if (copy["tamount"].number() < 0 ? more >= 0 : more <= 0) return copy;
+    if (!copy.has("debtamt")) copy.set("discount", other["discount"]); // the supplier's, for what was paid
+    copy.set("moneypay", copy["moneypay"].number() + paidLater(other) - paidLater(copy));
+    copy.set("paydate", other["paydate"]);
+    return copy;
+}
+
+Copies::Fate Copies::meet(const Record &held, const Record &coming, std::optional<bool> comingHolds) {
+    // The void has taken back stock, payment and balances; a copy from before would bring the sale to life.
+    if (isVoided(held)) {
+        if (!isVoided(coming)) ++m_stayVoided;
+        return Stays;
+    }
+    if (isVoided(coming)) return Replaced;
+    if (comingHolds) return *comingHolds ? Replaced : PaidOnly;
+    if (tellTheSame(m_kind, held, coming)) return Replaced;
+    m_disputes.push_back({coming, inShort(m_kind, held), inShort(m_kind, coming)});
+    return Stays;
+}
+
+void Copies::settle(const Ask &ask, const std::function<void(const Record &, bool)> &each) {
+    std::optional<bool> all;
+    if (!ask) all = false;
+    if (ask && m_disputes.size() > mostQuestions) all = ask(questionAboutAll());
+    for (const Dispute &dispute : m_disputes) each(dispute.coming, all ? *all : ask(question(dispute)));
+    m_disputes.clear();
+}
+
+QString Copies::whose(bool held) const { return held == (m_held == Side::Here) ? "本店" : "對方"; }
+
+QString Copies::question(const Dispute &dispute) const {
+    return QString("N%1 %2 在兩邊的內容不同:\n%3:%4\n%5:%6\n要以%5的取代%3的嗎?")
+        .arg(m_kind.word, dispute.coming.head[m_kind.key].text(), whose(true), dispute.held, whose(false),
+             dispute.came);
+}
+
+QString Copies::questionAboutAll() const {
+    constexpr qsizetype mostNamed = 50;
+    QStringList numbers;
+    for (const Dispute &dispute : m_disputes) numbers << dispute.coming.head[m_kind.key].text();
+    return QString("N有 %1 張%2在兩邊的內容不同:\n%3%4\n"
+                   "兩家店的單號若有重複,請答「否」。要全部以%5的取代%6的嗎?")
+        .arg(numbers.size())
+        .arg(m_kind.word, numbers.mid(0, mostNamed).join("、"), numbers.size() > mostNamed ? " 等" : "",
+             whose(false), whose(true));
+}
+
+QStringList Copies::remarks() const {
+    if (m_stayVoided == 0 || m_held == Side::Here) return {};
+    return {QString("有 %1 張%2在對方已作廢,保持作廢").arg(m_stayVoided).arg(m_kind.word)};
+}

@@ -1,0 +1,48 @@
+#pragma once
+#include "exchange/transfer.h"
+
+/// Whose copies a transfer may replace: those of this shop, or those of the other side.
+enum class Side { Here, There };
+
+/// Decides what becomes of a document that comes to where a copy of it is. The rules are the same in every
+/// direction: a voided sale stays voided, the higher payment stays, and what was corrected on one side is
+/// never undone without a question.
+class Copies {
+public:
+    enum Fate {
+        Stays,    ///< the held copy, perhaps until ask() has been answered
+        Replaced, ///< by the one that came, with what happened to the held one later
+        PaidOnly  ///< the held copy stays, with what happened later to the one that came
+    };
+
+    Copies(const DataKind &kind, Side held) : m_kind(kind), m_held(held) {}
+
+    /// The header of `coming` needs all fields that the header of `held` has. `comingHolds` is the user's
+    /// answer, once there is one.
+    Fate meet(const Record &held, const Record &coming, std::optional<bool> comingHolds = {});
+    /// Asks about the documents that meet() has held back, and hands each over with the answer.
+    void settle(const Ask &ask, const std::function<void(const Record &, bool comingHolds)> &each);
+    /// Tells of sales that are valid where they came from and stay voided here.
+    QStringList remarks() const;
+
+private:
+    struct Dispute {
+        Record coming;
+        QString held, came; ///< both in short, for the question
+    };
+    QString question(const Dispute &dispute) const;
+    QString questionAboutAll() const;
+    QString whose(bool held) const;
+
+    const DataKind &m_kind;
+    const Side m_held;
+    std::vector<Dispute> m_disputes;
+    int m_stayVoided = 0;
+};
+
+/// The header of a copy, with the payments and the marks of invoices that only the other copy has. Both need
+/// all fields of the table.
+Row withWhatCameLater(const Row &other, Row copy);
+/// Whether both tell the same trade: day, customer or supplier, warehouse, goods, quantities, prices, total
+/// and tenders. Fields that one of them lacks don't count.
+bool tellTheSame(const DataKind &kind, const Record &a, const Record &b);
