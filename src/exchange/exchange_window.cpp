@@ -60,6 +60,7 @@ private:
     QProgressBar *m_bar = new QProgressBar;
     QPushButton *m_run = nullptr, *m_cancel = nullptr, *m_stop = nullptr, *m_adjust = nullptr;
     bool m_running = false;
+    bool m_refused = false; ///< a kind of data in this run
     QStringList m_remarks;  ///< for the message at the end of a run with the head office
     std::atomic<bool> m_stopping = false;
 };
@@ -147,6 +148,7 @@ void ExchangeWindow::run() {
     if (!m_documents->check() || !m_references->check()) return;
     log(m_spec.verb + "資料_點按鈕");
     setRunning(true);
+    m_refused = false;
     m_remarks.clear();
     bool complete = false;
     attempt(desk.shop, [&] {
@@ -159,6 +161,7 @@ void ExchangeWindow::run() {
         inBackground([&] { transfer.reset(); }); // signing off waits for the server too
     });
     setRunning(false);
+    if (m_spec.writesToShop && m_refused) complete = false;
     if (complete && m_spec.headOffice) {
         log(m_spec.verb + "資料完畢");
         m_remarks.prepend(m_spec.verb + "處理結束!");
@@ -186,6 +189,7 @@ bool ExchangeWindow::moveKind(Transfer &transfer, const DataKind &kind) {
         shop.messages.msgbox(end.text());
         return false;
     } catch (const std::exception &problem) {
+        m_refused = true;
         tellProblem(shop.messages, &shop.log, problem, "S 存檔不成功,請重存!");
     }
     log(step + "_結束");
@@ -230,7 +234,7 @@ void addExchangeWindow(WindowTable &windows, const ExchangeSpec &spec) {
     const auto show = [spec](const Desk &desk, const Values &) -> std::optional<Value> {
         if (desk.shop.settings.is(spec.enabled, '0'))
             throw Refusal(QString("S %1未啟動,請先至進階參數的「%1」設定").arg(spec.module));
-        if (spec.writesHere)
+        if (spec.writesToShop)
             for (const Session::Right right : {Session::New, Session::Edit}) requireRight(desk.shop, right);
         ExchangeWindow(desk, spec).ask();
         return std::nullopt;

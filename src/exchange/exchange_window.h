@@ -16,7 +16,7 @@ struct ExchangeSpec {
     /// What stands above the progress bar.
     std::function<QString(const DataKind &, const QString &key)> status;
     bool adjustable = true;
-    bool writesHere = false; ///< so it needs the rights to add and to change
+    bool writesToShop = false; ///< this one or another: so it needs the rights to add and to change
 };
 
 void addExchangeWindow(WindowTable &windows, const ExchangeSpec &spec);

@@ -30,7 +30,7 @@ void addExchangeWindows(WindowTable &windows) {
                                 .kinds = all,
                                 .headOffice = true,
                                 .status = working,
-                                .writesHere = true});
+                                .writesToShop = true});
     addExchangeWindow(windows, {.name = "updsysnv",
                                 .title = "拋轉上傳資料處理系統",
                                 .verb = "上傳",
@@ -39,7 +39,8 @@ void addExchangeWindows(WindowTable &windows) {
                                 .begin = sendToFolder,
                                 .kinds = {Customers, Goods, Suppliers, Sales, Purchases},
                                 .status = working,
-                                .adjustable = false});
+                                .adjustable = false,
+                                .writesToShop = true});
     addExchangeWindow(windows, {.name = "downsysnv",
                                 .title = "拋轉下載資料處理系統",
                                 .verb = "下載",
@@ -48,7 +49,7 @@ void addExchangeWindows(WindowTable &windows) {
                                 .begin = fetchFromFolder,
                                 .kinds = {Sales, Purchases, Customers, Goods, Suppliers},
                                 .status = working,
-                                .writesHere = true});
+                                .writesToShop = true});
 
     addModuleMenu(windows, {.name = "updmodule",
                             .title = "拋轉精靈功能選擇視窗",

@@ -63,10 +63,10 @@ TEST_F(ExchangeWindowTest, AWindowStaysShutWhileItsModuleIsOff) {
     }
 }
 
-TEST_F(ExchangeWindowTest, WhoMayNotChangeRecordsMaySendThemButNotFetchThem) {
+TEST_F(ExchangeWindowTest, WhoMayNotChangeRecordsMayOnlySendThemToTheHeadOffice) {
     shop.settings.set(Setting::rights_check, true);
     shop.session.rights[Session::Edit] = '0';
-    for (const char *window : {"downsys", "downsysnv"}) {
+    for (const char *window : {"downsys", "downsysnv", "updsysnv"}) {
         shop.messages.asked.clear();
         desk.open(window);
         EXPECT_TRUE(shop.messages.last().startsWith("W本功能未授權")) << window;
@@ -107,6 +107,13 @@ TEST_F(ExchangeWindowTest, WithoutAServerTheRunEndsAndTheNextConnectsAnew) {
     });
     EXPECT_EQ(shop.messages.asked, QStringList({"S 無法建立通道,請重新進入系統outp", "S 下載處理結束!"}));
     EXPECT_EQ(listed(shop.store.read("SELECT stno FROM stock")), "HQ");
+}
+
+TEST_F(ExchangeWindowTest, ARefusedDownloadDoesNotEndAsIfAllHadCome) {
+    office.execute("INSERT INTO st_outp (tradeno, tradedate, tamount) VALUES ('9', '20260316', 'many')");
+    run("downsys", {kinds::Sales, kinds::Warehouses});
+    EXPECT_EQ(shop.messages.asked.size(), 1);
+    EXPECT_TRUE(shop.messages.last().contains("不是數字"));
 }
 
 TEST_F(ExchangeWindowTest, ACorrectionIsOnlyUndoneWhenTheUserSaysSo) {
