@@ -39,8 +39,13 @@ void fill(TestShop &shop, int records) {
         }
 }
 
+/// A copy that comes back as it was sent needs no question.
 void moveAll(Transfer &transfer, const Transfer::Progress &progress = {}) {
-    for (const DataKind &kind : dataKinds()) transfer.move(kind, {{}, today}, progress);
+    const auto ask = [](const QString &question) {
+        ADD_FAILURE() << question.toStdString();
+        return false;
+    };
+    for (const DataKind &kind : dataKinds()) transfer.move(kind, {{}, today}, progress, ask);
 }
 
 void compare(TestShop &sender, TestShop &receiver, const char *table, int layout) {
