@@ -20,6 +20,7 @@ public:
     /// The header of `coming` needs all fields that the header of `held` has. `comingHolds` is the user's
     /// answer, once there is one.
     Fate meet(const Record &held, const Record &coming, std::optional<bool> comingHolds = {});
+    bool hasQuestions() const { return !m_disputes.empty(); }
     /// Asks about the documents that meet() has held back, and hands each over with the answer.
     void settle(const Ask &ask, const std::function<void(const Record &, bool comingHolds)> &each);
     /// Tells of sales that are valid where they came from and stay voided here.

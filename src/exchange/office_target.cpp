@@ -117,7 +117,7 @@ public:
 
     QStringList finish(const Ask &ask) override {
         if (!m_table.empty()) commit({}, [&] { sendTable(); });
-        if (m_server) m_server->rollBack(); // nothing stays locked while the user thinks
+        if (m_copies.hasQuestions()) m_server->rollBack(); // nothing stays locked while the user thinks
         m_copies.settle(
             ask, [this](const Record &record, bool comingHolds) { takeDocument(record, comingHolds); });
         if (!m_troubles.isEmpty()) throw failure();
