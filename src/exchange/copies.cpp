@@ -93,12 +93,10 @@ void Copies::settle(const Ask &ask, const std::function<void(const Record &, boo
     m_disputes.clear();
 }
 
-QString Copies::whose(bool held) const { return held == (m_held == Side::Here) ? "本店" : "對方"; }
-
 QString Copies::question(const Dispute &dispute) const {
     return QString("N%1 %2 在兩邊的內容不同:\n%3:%4\n%5:%6\n要以%5的取代%3的嗎?")
-        .arg(m_kind.word, dispute.coming.head[m_kind.key].text(), whose(true), dispute.held, whose(false),
-             dispute.came);
+        .arg(m_kind.word, dispute.coming.head[m_kind.key].text(), nameOf(m_held), dispute.held,
+             nameOf(otherSide(m_held)), dispute.came);
 }
 
 QString Copies::questionAboutAll() const {
@@ -109,7 +107,7 @@ QString Copies::questionAboutAll() const {
                    "兩家店的單號若有重複,請答「否」。要全部以%5的取代%6的嗎?")
         .arg(numbers.size())
         .arg(m_kind.word, numbers.mid(0, mostNamed).join("、"), numbers.size() > mostNamed ? " 等" : "",
-             whose(false), whose(true));
+             nameOf(otherSide(m_held)), nameOf(m_held));
 }
 
 QStringList Copies::remarks() const {

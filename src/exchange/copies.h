@@ -3,6 +3,9 @@
 
 /// Whose copies a transfer may replace: those of this shop, or those of the other side.
 enum class Side { Here, There };
+inline Side otherSide(Side side) { return side == Side::Here ? Side::There : Side::Here; }
+/// In messages.
+inline QString nameOf(Side side) { return side == Side::Here ? "本店" : "對方"; }
 
 /// Decides what becomes of a document that comes to where a copy of it is. The rules are the same in every
 /// direction: a voided sale stays voided, the higher payment stays, and what was corrected on one side is
@@ -33,7 +36,6 @@ private:
     };
     QString question(const Dispute &dispute) const;
     QString questionAboutAll() const;
-    QString whose(bool held) const;
 
     const DataKind &m_kind;
     const Side m_held;

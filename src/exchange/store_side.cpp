@@ -5,16 +5,11 @@
 #include "trade/ledger.h"
 #include <algorithm>
 
-/// In these fields a line of a purchase notes the stock and the cost that it found, and the cost that it
-/// left, in the shop that booked it. They say nothing about the goods of another shop.
-static constexpr std::string_view costNotes[] = {"oldqty", "oldcost", "newcost"};
-
 /// Names each field, because an installation of a later version has fields that this one doesn't know.
 QString StoreSide::select(const char *table) const {
     QStringList names;
     for (const schema::Field &field : schema::tableNamed(table).fields)
-        if (!m_withheld.contains({table, field.name}) && !std::ranges::count(costNotes, field.name))
-            names << field.name;
+        if (!m_withheld.contains({table, field.name})) names << field.name;
     return "SELECT " + names.join(',') + " FROM " + table;
 }
 
@@ -65,13 +60,6 @@ void followStockUnits(Row &line, const Row &old, const Row &came) {
         line.set("wtradeqty", Decimal::ratio(old["wtradeqty"].number(), line["tradeqty"].number(),
                                              old["tradeqty"].number()));
     }
-}
-
-/// For lines of a purchase that is another one now than when it moved the cost.
-void forgetCosts(Rows &lines) {
-    for (Row &line : lines)
-        for (const std::string_view note : costNotes)
-            if (line.has(note)) line.set(note, {});
 }
 
 class StoreTarget : public Target {
@@ -153,7 +141,6 @@ private:
             const Copies::Fate fate = m_copies.meet({old, oldLines}, {head, record.lines}, comingHolds);
             if (fate == Copies::PaidOnly) m_store.update(m_kind.table, old, withWhatCameLater(head, old));
             if (fate != Copies::Replaced) return;
-            if (!tellTheSame(m_kind, {old, oldLines}, record)) forgetCosts(oldLines);
             m_store.update(m_kind.table, old, withWhatCameLater(old, head));
             m_store.execute(QString("DELETE FROM %1 WHERE tradeno=?").arg(m_kind.lines), {old["tradeno"]});
         } else {
@@ -176,14 +163,11 @@ private:
     bool mayTakeBalances(const Ask &ask) {
         const int moved = m_balances.empty() ? 0 : countMovedBalances(m_store, m_balances).value_or(0);
         if (moved == 0) return true;
-        const char *const held = m_side == Side::Here ? "本店" : "對方", *const coming = m_side == Side::Here
-                                                                                             ? "對方"
-                                                                                             : "本店";
         return ask && ask(QString("N有 %1 位客戶在%2已有交易或異動單據,其點數或預收款餘額將改為%3的數字,"
                                   "在%2收的預收款和異動將會遺失。\n"
                                   "確定要傳餘額嗎?答「否」時不傳任何客戶的餘額,只傳其他資料。")
                               .arg(moved)
-                              .arg(held, coming));
+                              .arg(nameOf(m_side), nameOf(otherSide(m_side))));
     }
 
     void takeBalances() {
