@@ -104,10 +104,11 @@ QString Copies::questionAboutAll() const {
     QStringList numbers;
     for (const Dispute &dispute : m_disputes) numbers << dispute.coming.head[m_kind.key].text();
     return QString("N有 %1 張%2在兩邊的內容不同:\n%3%4\n"
-                   "兩家店的單號若有重複,請答「否」。要全部以%5的取代%6的嗎?")
+                   "兩家店的單號若有重複,請答「否」。期間縮短到 %7 張以內時,會逐張詢問。\n"
+                   "要全部以%5的取代%6的嗎?")
         .arg(numbers.size())
         .arg(m_kind.word, numbers.mid(0, mostNamed).join("、"), numbers.size() > mostNamed ? " 等" : "",
-             nameOf(otherSide(m_held)), nameOf(m_held));
+             nameOf(otherSide(m_held)), nameOf(m_held), QString::number(mostQuestions));
 }
 
 QStringList Copies::remarks() const {

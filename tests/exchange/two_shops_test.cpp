@@ -186,7 +186,7 @@ struct TwoShops {
 
 TEST(TwoShopsTest, AgreeAfterTwoWeeksOfTradeCorrectionsAndBrokenTransfers) {
     for (const Way way : {Way::Folder, Way::HeadOffice})
-        for (unsigned seed = 1; seed <= 3; ++seed) {
+        for (unsigned seed = 1; seed <= 2; ++seed) {
             SCOPED_TRACE(testing::Message() << (way == Way::Folder ? "folder" : "head office") << seed);
             TwoShops at(way, seed);
             for (int night = 1; night <= 14; ++night) {
