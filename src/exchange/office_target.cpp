@@ -136,14 +136,11 @@ private:
         Unflagged = 4
     };
 
-    void connect() {
-        if (m_server) return;
-        m_server = &m_office.server();
-        m_server->setManualTransactions(true);
-    }
-
     bool holds(const Row &head) try {
-        connect();
+        if (!m_server) {
+            m_server = &m_office.server();
+            m_server->setManualTransactions(true);
+        }
         return !m_server->read(m_head.lookUp, {m_head.key(head)}).empty();
     } catch (const DeviceError &error) {
         throw OfficeSide::unreachable(m_kind.uploadChannel, error);
@@ -158,18 +155,12 @@ private:
         m_server->execute(table.insert, table.values(row, head));
     }
 
-    Record heldCopy(const Row &head) try {
-        connect();
-        return m_office.find(m_kind, m_head.key(head));
-    } catch (const DeviceError &error) {
-        throw OfficeSide::unreachable(m_kind.uploadChannel, error);
-    }
-
     void takeDocument(Record record, std::optional<bool> comingHolds = {}) {
         const QString number = record.head[m_kind.key].text();
-        const Record held = heldCopy(record.head);
+        const bool found = holds(record.head);
+        if (found && !m_replace) return;
+        const Record held = found ? m_office.find(m_kind, m_head.key(record.head)) : Record();
         if (!held.head) return commit(number, [&] { sendDocument(record, false); });
-        if (!m_replace) return;
         Row there = record.head; // with the fields that the head office lacks
         there.take(held.head);
         const Copies::Fate fate = m_copies.meet(held, record, comingHolds);
