@@ -27,5 +27,7 @@ private:
 
     Store m_store;
     const QDate m_today;
-    std::set<std::pair<std::string, std::string>> m_withheld;
+    /// What a purchase found and left in one shop says nothing in another.
+    std::set<std::pair<std::string, std::string>> m_withheld{
+        {"ipitem", "oldqty"}, {"ipitem", "oldcost"}, {"ipitem", "newcost"}};
 };
