@@ -174,3 +174,10 @@ void moveAverageCosts(Shop &shop, const Row &stored, const Rows &storedLines, co
         for (Row *line : change.lines) line->take(fieldsOf(change.notes));
     }
 }
+
+Decimal averageCostOf(const Shop &shop, const Row &goods) {
+    if (goods["pgoodno"].isBlank() || !shop.settings.on(Setting::goods_unit_conv))
+        return goods["cost"].number();
+    const Value piece = shop.store.readValue("SELECT cost FROM goods WHERE goodno = ?", {goods["pgoodno"]});
+    return Decimal::ratio(piece.number(), stockUnitsIn(goods["pqty"]), 1, costDecimals);
+}

@@ -7,3 +7,6 @@
 /// Call it before the stock is posted, inside the write() that stores the purchase. `lines` take notes with
 /// which a later correction can begin.
 void moveAverageCosts(Shop &shop, const Row &stored, const Rows &storedLines, const Row &header, Rows &lines);
+
+/// The average cost of one unit of these goods. A box costs what its pieces do.
+Decimal averageCostOf(const Shop &shop, const Row &goods);

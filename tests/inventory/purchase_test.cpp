@@ -195,7 +195,7 @@ TEST_F(PurchaseWindow, TickedGoodsAreFilledLikeTypedOnesAndTypedNumbersOrderTheL
         save(window);
     });
     EXPECT_EQ(lines({"line_no", "goodno", "goodno2", "wtradeqty", "saleprice"}),
-              "1:BOX:A:24:0 2:A:A:4:100");
+              "1:BOX:A:24:1200 2:A:A:4:100");
 }
 
 TEST_F(PurchaseWindow, CellsOfferSearchEarlierPricesAndRemark) {
