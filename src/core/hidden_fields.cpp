@@ -4,7 +4,7 @@
 
 QStringList hiddenFields(const Shop &shop) {
     if (seesCost(shop)) return {"logid"};
-    return {"logid", "cost", "scost", "gcost", "profit"};
+    return {"logid", "cost", "scost", "gcost", "oldcost", "newcost", "profit"};
 }
 
 bool isHiddenField(const Shop &shop, const QString &field) {

@@ -56,6 +56,12 @@ Rows documentsWhere(Store &store, Balance balance, const Condition &where, const
                       where.values, order, going);
 }
 
+/// What came in during the period. The field for all that was added also has what is brought forward, which
+/// would count in its total.
+Decimal cameIn(const StatementLine &line, Decimal added) {
+    return line.kind == StatementLine::BroughtForward ? Decimal() : added;
+}
+
 void addCustomerName(const Desk &desk, const Row &chosen, ReportData &data) {
     const Value name =
         desk.shop.store.readValue("SELECT ctmname FROM ctm WHERE ctmno = ?", {chosen["lcctmno"]});
@@ -94,13 +100,15 @@ Rows pointStatement(const Desk &desk, const Row &chosen, const Going &going) {
     const Value &member = chosen["lcctmno"], &first = chosen["ldbdayno"], &last = chosen["ldedayno"];
     if (member.isBlank()) throw Refusal("W請輸入會員代號!");
     const char *const kinds[] = {"前期", openingNumber, "異動單", "銷貨單"};
-    const Row blank = joined(store.blank("outp"), blankRow({"pointstat", "balance"}));
+    const Row blank = joined(store.blank("outp"), blankRow({"pointstat", "camein", "balance"}));
     Rows rows;
     for (const StatementLine &line :
          statementOf(store, Balance::Points, member.text(), first.date(), last.date(), going)) {
         Row &row = rows.emplace_back(blank);
         row.take(line.record ? line.record : Row{{"addpoint", line.change}});
-        row.take({{"pointstat", kinds[line.kind]}, {"balance", line.balance}});
+        row.take({{"pointstat", kinds[line.kind]},
+                  {"camein", cameIn(line, row["addpoint"].number())},
+                  {"balance", line.balance}});
     }
     const auto hasAny = [&](const QString &records) {
         return bool(
@@ -123,7 +131,7 @@ ReportSpec pointStatements() {
                         {"類別", "pointstat", 18},
                         {"單號", "tradeno", 32},
                         {"備註", "remark", 44, Wrapped},
-                        {"加值點數", "addpoint", 22, Quantity, true},
+                        {"加值點數", "camein", 22, Quantity, true},
                         {"扣點點數", "usepoint", 22, Quantity, true},
                         {"結餘點數", "balance", 24, Quantity}},
             .rows = pointStatement,
@@ -187,11 +195,13 @@ Rows prepaidStatement(const Desk &desk, const Row &chosen, const Going &going) {
          statementOf(desk.shop.store, Balance::Prepaid, chosen["lcctmno"].text(), chosen["lcbdayno"].date(),
                      chosen["lcedayno"].date(), going)) {
         const bool sale = line.kind == StatementLine::Sale, paid = line.kind == StatementLine::Document;
+        const Decimal added = sale ? Decimal() : line.change;
         rows.push_back({{"tradeno", line.record ? line.record[sale ? "tradeno" : "cashino"] : Value("")},
                         {"kindno", kinds[line.kind]},
                         {"cashpay", paid ? line.record["cashpay"].number() : Decimal()},
                         {"subpay", paid ? line.record["subpay"].number() : Decimal()},
-                        {"preamt", sale ? Decimal() : line.change},
+                        {"preamt", added},
+                        {"camein", cameIn(line, added)},
                         {"useprepay", sale ? line.change : Decimal()},
                         {"tradedate", line.date},
                         {"balance", line.balance}});
@@ -209,7 +219,7 @@ ReportSpec prepaidStatements() {
                         {"單號", "tradeno", 26},
                         {"預收金額", "cashpay", 23, Amount, true},
                         {"贈送金額", "subpay", 23, Amount, true},
-                        {"合計預收", "preamt", 23, Amount, true},
+                        {"合計預收", "camein", 23, Amount, true},
                         {"沖銷預收", "useprepay", 23, Amount, true},
                         {"預收餘額", "balance", 26, Amount}},
             .rows = prepaidStatement,

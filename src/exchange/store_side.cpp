@@ -50,12 +50,13 @@ bool tellsApart(const Rows &lines, const char *field) {
     });
 }
 
-/// What a line keeps about stock units must still fit the goods and the quantity that came.
+/// What a line keeps about stock units and costs must still fit the goods and the quantity that came.
 void followStockUnits(Row &line, const Row &old, const Row &came) {
     if (!line.has("wtradeqty")) return;
     if (line["goodno"] != old["goodno"]) {
-        for (const char *field : {"goodno2", "wtradeqty", "wunit", "wsaleprice"})
-            if (!came.has(field)) line.set(field, {});
+        for (const char *field :
+             {"goodno2", "wtradeqty", "wunit", "wsaleprice", "oldqty", "oldcost", "newcost"})
+            if (line.has(field) && !came.has(field)) line.set(field, {});
     } else if (!came.has("wtradeqty") && line["tradeqty"] != old["tradeqty"]) {
         line.set("wtradeqty", Decimal::ratio(old["wtradeqty"].number(), line["tradeqty"].number(),
                                              old["tradeqty"].number()));

@@ -1,5 +1,6 @@
 #include "trade/count.h"
 #include "core/accounts.h"
+#include "framework/kinds/help_buttons.h"
 #include "framework/kinds/import_window.h"
 #include "framework/kinds/record_window.h"
 #include "framework/widgets/progress.h"
@@ -21,7 +22,7 @@ LinesSpec countLines() {
                      .search = "getgoods1"},
                     {text("貨品名稱", "goodname"), 18, lookedUp("goods", "goodname", "goodno")},
                     {lookup("庫     別", "stno", "seekstock", "stock"), 8},
-                    {number("目前庫存", "baseqty").quantity(), 8},
+                    {.field = number("目前庫存", "baseqty").quantity(), .characters = 8, .passed = true},
                     {.field = number("實際盤點", "factqty").quantity(), .characters = 8, .confirms = true},
                     {number("盤盈(+)/虧(-)", "tradeqty").quantity().readOnly(), 12},
                     {number("成本", "cost").price().when(seesCost), 7},
@@ -217,6 +218,20 @@ bool maySave(RecordWindow &window, Row &) {
 
 bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }
 
+std::vector<RecordButton> buttons() {
+    std::vector<RecordButton> all{
+        {"fill", "代庫別&W", fillFromWarehouse, RecordButton::Editing, {}, "按左鍵由庫別抓取資料"},
+        {"import", "匯入&T", importCounts, RecordButton::Editing, imports},
+        {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}};
+    // Their usual names belong to the buttons of the lines here.
+    const char *names[] = {"calculator", "help", "calendar"};
+    for (const char **name = names; RecordButton button : helpButtons()) {
+        button.name = *name++;
+        all.push_back(button);
+    }
+    return all;
+}
+
 void lockStaff(RecordWindow &window) {
     window.form().setLocked("salesno", window.shop().settings.on(Setting::stock_count_staff_locked));
 }
@@ -244,10 +259,7 @@ void addCountWindow(WindowTable &windows) {
             .series = DocumentSeries{Document::Stocktake, "datadate"},
             .document = true,
             .logsSave = true,
-            .buttons =
-                {{"fill", "代庫別&W", fillFromWarehouse, RecordButton::Editing, {}, "按左鍵由庫別抓取資料"},
-                 {"import", "匯入&T", importCounts, RecordButton::Editing, imports},
-                 {"batch", "整批代入&G", pickManyGoods, RecordButton::Editing, {}, "整批代入資料做代入"}},
+            .buttons = buttons(),
             .opened = lockStaff,
             .fresh = startCount,
             .editing = noteBeginning,

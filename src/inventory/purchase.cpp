@@ -52,19 +52,21 @@ void showTotals(RecordWindow &window, const Row &header) {
     for (const char *name : {"amount", "tax", "tamount"}) window.form().setValue(name, header[name]);
 }
 
-void workOutTotals(RecordWindow &window) {
-    Row header = window.draft();
+void workOutTotals(RecordWindow &window, Row header) {
     totalPurchase(window.shop().settings, header, window.lines()->lines());
     showTotals(window, header);
 }
 
-/// Where the tax may be typed, it isn't worked out after each line: the first result would count as typed,
-/// and never change again.
 void followLines(RecordWindow &window) {
-    if (!taxIsTyped(window.shop())) return workOutTotals(window);
-    Form &form = window.form();
-    form.setValue("amount", subtotalOf(window.shop().settings, window.lines()->lines()));
-    form.setValue("tamount", form.value("amount").number() + form.value("tax").number());
+    Row header = window.draft();
+    dropOwnTax(header, taxKindOf(header));
+    workOutTotals(window, header);
+}
+
+void followTaxKind(RecordWindow &window) {
+    Row header = window.draft();
+    dropOwnTax(header, TaxKind::Added); // the kind is a new one already, and no other gives a tax
+    workOutTotals(window, header);
 }
 
 void checkDate(RecordWindow &window) {
@@ -76,8 +78,8 @@ void checkDate(RecordWindow &window) {
 
 void followField(RecordWindow &window, const std::string &column) {
     if (column == "tradedate") checkDate(window);
-    if (column == "taxmark") workOutTotals(window);
-    if (column == "tax") followLines(window);
+    if (column == "taxmark") followTaxKind(window);
+    if (column == "tax") workOutTotals(window, window.draft());
     if (column != "supno") return;
     Row header = window.draft();
     takeSupplier(window.shop(), header);

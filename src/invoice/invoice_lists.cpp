@@ -74,7 +74,9 @@ struct Day {
         sold = true;
         total += sale["tamount"].number();
         taxable += taxableOf(sale);
-        tax += containedTax(taxableOf(sale), sale["taxrate"].number(), decimals);
+        // That of consumers is rounded once, in the sum: a small sale alone would come to none.
+        const int places = sale["idno"].isBlank() ? 4 : decimals;
+        tax += containedTax(taxableOf(sale), sale["taxrate"].number(), places);
     }
 
     void add(const Day &other) {

@@ -2,9 +2,9 @@
 #include "core/attempt.h"
 #include "framework/kinds/field_popup.h"
 #include "framework/kinds/picture_window.h"
-#include "framework/kinds/record_import_window.h"
 #include "framework/kinds/record_window.h"
 #include "trade/own_barcodes.h"
+#include "trade/stock.h"
 
 using namespace field;
 
@@ -167,13 +167,13 @@ void addGoodsWindow(WindowTable &windows) {
             .fresh = [](RecordWindow &window,
                         Row &goods) { goods.set("datadate", window.shop().clock.today()); },
             .filled = warnOfBarcode,
+            .inSave =
+                [](RecordWindow &window, const Row &stored, Row &goods, Rows &) {
+                    if (!stored)
+                        goods.set("quantity", stockInWarehouses(window.shop().store, goods["goodno"]));
+                },
             .adjustment = {"商品資料建立系統調整劃面"},
         });
-    addRecordImport(windows, {.name = "goodsin",
-                              .title = "貨品基本資料匯入",
-                              .table = "goods",
-                              .key = "goodno",
-                              .unknownField = "S貨品基本資料無此欄位，請重新輸入"});
     addPictureWindow(windows, "goodspg", "圖片放大檢視視窗",
                      schema::table("goods")->field("photopath")->width);
 }

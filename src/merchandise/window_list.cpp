@@ -1,6 +1,7 @@
 #include "merchandise/window_list.h"
 
 void addGoodsWindow(WindowTable &windows);
+void addGoodsImport(WindowTable &windows);
 void addGoodsPickers(WindowTable &windows);
 void addCataloguePages(WindowTable &windows);
 void addSerialRegister(WindowTable &windows);
@@ -11,6 +12,7 @@ void addGoodsLabels(WindowTable &windows);
 
 void addMerchandiseWindows(WindowTable &windows) {
     addGoodsWindow(windows);
+    addGoodsImport(windows);
     addGoodsPickers(windows);
     addCataloguePages(windows);
     addSerialRegister(windows);

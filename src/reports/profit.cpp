@@ -3,6 +3,8 @@
 #include "framework/printing/report_window.h"
 #include "reports/sold_lines.h"
 #include "store/sorted_read.h"
+#include "trade/average_cost.h"
+#include "trade/sale.h"
 
 using enum ReportColumn::Show;
 
@@ -12,48 +14,65 @@ Criteria choice(const Criterion &codes) {
             field::check("標準成本", "lchk")};
 }
 
-/// The profit goes by today's cost of the goods, not by that on the day of the sale.
-void setProfit(const Settings &settings, const Row &chosen, Row &row) {
-    const Decimal sold = row["gamount"].number();
-    const Decimal cost =
-        Decimal::ratio(row["tradeqty"].number(), row[chosen["lchk"].on() ? "scost" : "cost"].number(), 1,
-                       settings.number(Setting::sys_amount_decimals));
-    row.set("totcost", cost);
-    row.set("profit", sold - cost);
-    if (!sold.isZero()) row.set("margin", Decimal::ratio(sold - cost, 100, sold, 1));
+/// A question that has the tax in a line's amount at the place of %1. Lines of another tax class bear none;
+/// one that was returned has the class of the one that was sold.
+SoldLines withTax(const QString &select, Condition where, const QString &rest = {}) {
+    const QString tax =
+        "iif(o.taxmark = ? AND coalesce(iif(o.mtradeno = '', i.dtype, (SELECT s.dtype FROM opitem s "
+        "WHERE s.tradeno = o.mtradeno AND s.pkno = i.bpkno)), '') = '', "
+        "i.gamount - iratio(i.gamount, ?, ? + o.taxrate, 5), 0)";
+    const Decimal kind = int(TaxKind::Included), percent = 100;
+    where.values.insert(where.values.begin(), {kind, percent, percent});
+    return {select.arg(tax), std::move(where), rest};
+}
+
+/// The profit goes by today's cost of the goods, not by that on the day of the sale. Nothing is rounded
+/// before it is printed, so that both reports have the same totals. False when it was stopped.
+bool addProfit(const Shop &shop, const Row &chosen, Rows &rows, const Going &going) {
+    const Names ofGoods{"goodname", "kindno", "unit", "quantity", "cost", "scost", "pgoodno", "pqty"};
+    if (!addGoodsFields(shop.store, rows, ofGoods, going)) return false;
+    addFields(rows, {"totcost", "profit", "margin"});
+    QHash<QString, Decimal> costs;
+    for (Row &row : rows) {
+        auto cost = costs.constFind(row["goodno"].text());
+        if (cost == costs.cend())
+            cost = costs.insert(row["goodno"].text(),
+                                chosen["lchk"].on() ? row["scost"].number() : averageCostOf(shop, row));
+        const Decimal sold = row["gamount"].number() - row["tax"].number(),
+                      total = row["tradeqty"].number() * *cost;
+        row.set("totcost", total);
+        row.set("profit", sold - total);
+        if (!sold.isZero() && !total.isZero()) row.set("margin", Decimal::ratio(sold - total, 100, sold, 1));
+    }
+    return true;
 }
 
 /// Because the statement has min(), SQLite takes the columns that aren't summed from the first line of each
 /// goods.
 Rows profitOfGoods(const Desk &desk, const Row &chosen, const Going &going) {
-    const SoldLines lines{"i.goodno, sum(i.tradeqty) AS [tradeqty:amount], i.saleprice, "
-                          "sum(i.gamount) AS [gamount:amount], i.tradedate, o.schno, min(i.id) AS [id:count]",
-                          choice(criterion::goodsCodes("+i.goodno")).where(chosen), "GROUP BY +i.goodno"};
-    Sums sums({"goodno"}, {"tradeqty", "gamount"});
+    const SoldLines lines = withTax(
+        "i.goodno, sum(i.tradeqty) AS [tradeqty:amount], i.saleprice, sum(i.gamount) AS [gamount:amount], "
+        "sum(%1) AS [tax:amount], i.tradedate, o.schno, min(i.id) AS [id:count]",
+        choice(criterion::goodsCodes("+i.goodno")).where(chosen), "GROUP BY +i.goodno");
+    Sums sums({"goodno"}, {"tradeqty", "gamount", "tax"});
     const auto add = [&](const Row &row) { sums.add(row); };
     if (!lines.read(desk.shop.store, slicesOf("opitem", "i", chosen), add, going)) return {};
     Rows rows = sums.rows();
-    const Names ofGoods{"goodname", "kindno", "unit", "quantity", "cost", "scost"};
-    if (!addGoodsFields(desk.shop.store, rows, ofGoods, going)) return {};
-    addFields(rows, {"totcost", "profit", "margin"});
-    for (Row &row : rows) setProfit(desk.shop.settings, chosen, row);
+    if (!addProfit(desk.shop, chosen, rows, going)) return {};
     sortRows(rows, {"kindno", "goodno"}, going);
     return rows;
 }
 
 Rows profitOfLines(const Desk &desk, const Row &chosen, const Going &going) {
-    const SoldLines lines{
-        "i.id, i.ctmno, i.tradeqty, i.saleprice, i.gamount, i.tradedate, i.tradeno, i.goodno, "
-        "o.schno, (SELECT ctmname FROM ctm WHERE ctmno = i.ctmno) AS ctmname, "
-        "(SELECT goodname FROM goods WHERE goodno = i.goodno) AS goodname, "
-        "(SELECT cost FROM goods WHERE goodno = i.goodno) AS [cost:amount], "
-        "(SELECT scost FROM goods WHERE goodno = i.goodno) AS [scost:amount], "
-        "NULL AS totcost, NULL AS profit, NULL AS margin",
-        choice(criterion::customerCodes("+i.ctmno")).where(chosen),
-        {}};
+    const SoldLines lines =
+        withTax("i.id, i.ctmno, i.tradeqty, i.saleprice, i.gamount, %1 AS [tax:amount], i.tradedate, "
+                "i.tradeno, i.goodno, o.schno, (SELECT ctmname FROM ctm WHERE ctmno = i.ctmno) AS ctmname",
+                choice(criterion::customerCodes("+i.ctmno")).where(chosen));
     Rows rows;
-    const auto add = [&](const Row &line) { setProfit(desk.shop.settings, chosen, rows.emplace_back(line)); };
-    if (!lines.read(desk.shop.store, slicesOf("opitem", "i", chosen), add, going)) return {};
+    const auto add = [&](const Row &line) { rows.push_back(line); };
+    if (!lines.read(desk.shop.store, slicesOf("opitem", "i", chosen), add, going) ||
+        !addProfit(desk.shop, chosen, rows, going))
+        return {};
     sortRows(rows, {"tradeno", "id"}, going);
     return rows;
 }
@@ -64,10 +83,11 @@ void withStrangers(Form &form, const Desk &, const Values &) { form.setValue("xb
 /// Adds what both reports have in common.
 ReportSpec withProfit(ReportSpec spec) {
     spec.columns.insert(spec.columns.end(),
-                        {{"銷貨金額", "gamount", 25, Amount, true},
-                         {"銷貨成本", "totcost", 25, Amount, true},
-                         {"毛利", "profit", 24, Amount, true},
-                         {.caption = "毛利率%", .field = "margin", .width = 18, .decimals = "1"}});
+                        {{"銷貨金額", "gamount", 24, Amount, true},
+                         {"內含稅額", "tax", 21, Amount, true},
+                         {"銷貨成本", "totcost", 24, Amount, true},
+                         {"毛利", "profit", 23, Amount, true},
+                         {.caption = "毛利率%", .field = "margin", .width = 16, .decimals = "1"}});
     spec.complete = [](const Desk &, const Row &chosen, ReportData &data) {
         if (chosen["lchk"].on()) data.layout += '2';
         data.values = joined(data.values, {{"lcrptname", data.layout}});
@@ -94,9 +114,9 @@ void addProfitReports(WindowTable &windows) {
                                          .title = "期間貨品銷貨毛利表",
                                          .fields = choice(criterion::goodsCodes(nullptr)),
                                          .layout = "rpprofit",
-                                         .columns = {{"貨品代號", "goodno", 28},
-                                                     {"貨品名稱", "goodname", 48, Wrapped},
-                                                     {"數量", "tradeqty", 19, Quantity, true}},
+                                         .columns = {{"貨品代號", "goodno", 26},
+                                                     {"貨品名稱", "goodname", 36, Wrapped},
+                                                     {"數量", "tradeqty", 17, Quantity, true}},
                                          .groups = {{"類別", "kindno", 0}},
                                          .rows = profitOfGoods}));
     addReportWindow(windows, withProfit({.name = "pcprofit",
@@ -106,7 +126,7 @@ void addProfitReports(WindowTable &windows) {
                                          .columns = {{"銷貨單號", "tradeno", 26},
                                                      {"日期", "tradedate", 23},
                                                      {"客戶名稱", "ctmname", 36, Wrapped},
-                                                     {"貨品名稱", "goodname", 58, Wrapped},
+                                                     {"貨品名稱", "goodname", 42, Wrapped},
                                                      {"單價", "saleprice", 20, Price},
                                                      {"數量", "tradeqty", 18, Quantity, true}},
                                          .rows = profitOfLines,

@@ -38,7 +38,10 @@ std::vector<Table> schema::documentsTables() { return {
     N("wtradeqty", 13, 3),       // quantity and price in stock units
     C("wunit", 4), N("wsaleprice", 14, 4),
     N("ttradeqty", 13, 3),       // catties and taels as weighed
-    N("ttradeqty2", 13, 3)
+    N("ttradeqty2", 13, 3),
+    N("oldqty", 13, 3),          // stock and average cost that the purchase found
+    N("oldcost", 14, 4),
+    N("newcost", 14, 4)          // average cost that it left
 }, {{"ipitemn", "tradeno"}, {"ipitemng", "tradeno, line_no"}, {"ipitemd", "tradedate"}, {"ipitemg", "goodno"}}},
 
 // Headers of stock counts.

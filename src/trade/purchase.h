@@ -1,5 +1,6 @@
 #pragma once
 #include "core/shop.h"
+#include "trade/sale.h"
 
 // A purchase is a header of inp and its lines of ipitem.
 
@@ -14,6 +15,9 @@ void takeSupplier(const Shop &shop, Row &header);
 Decimal subtotalOf(const Settings &settings, const Rows &lines);
 /// Subtotal, tax and total of the header. Where the shop types the tax, one that isn't 0 stays.
 void totalPurchase(const Settings &settings, Row &header, const Rows &lines);
+/// For a change of lines or tax kind: empties the tax if it is the one that this kind gives for the header's
+/// amount, so that totalPurchase() works it out anew. Any other was typed.
+void dropOwnTax(Row &header, TaxKind kind);
 /// Takes the tax out of unit prices that were typed with it. The total stays.
 void takeTaxOutOfPrices(const Settings &settings, Row &header, Rows &lines);
 

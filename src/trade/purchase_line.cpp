@@ -1,4 +1,5 @@
 #include "trade/purchase_line.h"
+#include "trade/average_cost.h"
 #include "trade/stock.h"
 #include "trade/weight.h"
 
@@ -16,13 +17,13 @@ void checkAmount(const Row &line) {
         throw Refusal("S 金額太大,請檢查數量及單價");
 }
 
-Decimal averageCost(const Settings &settings, const Row &goods) {
-    return goods["cost"].number().rounded(settings.number(Setting::sys_price_decimals));
+Decimal priceFromCost(const Shop &shop, const Row &goods) {
+    return averageCostOf(shop, goods).rounded(shop.settings.number(Setting::sys_price_decimals));
 }
 
 /// Nothing where the shop asks for the supplier's last price and there is none.
 std::optional<Decimal> defaultPrice(const Shop &shop, const Row &header, const Row &goods) {
-    if (shop.settings.is(Setting::pur_default_price, '0')) return averageCost(shop.settings, goods);
+    if (shop.settings.is(Setting::pur_default_price, '0')) return priceFromCost(shop, goods);
     if (!shop.settings.is(Setting::pur_default_price, '1')) return Decimal();
     const Rows last = earlierPurchases(shop.store, goods["goodno"], header["supno"], 1);
     return last.empty() ? std::nullopt : std::optional(last.front()["saleprice"].number());
@@ -64,7 +65,7 @@ Row pickedLine(const Shop &shop, const Row &header, const QString &code, Decimal
     Row line = shop.store.blank("ipitem");
     const Row goods = shop.store.find("goods", "goodno", code);
     line.set("tradeqty", quantity);
-    if (goods && !defaultPrice(shop, header, goods)) line.set("saleprice", averageCost(shop.settings, goods));
+    if (goods && !defaultPrice(shop, header, goods)) line.set("saleprice", priceFromCost(shop, goods));
     setGoods(shop, header, line, goods);
     return line;
 }

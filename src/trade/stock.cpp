@@ -52,6 +52,10 @@ void addToStock(Store &store, const QString &warehouse, const StockMove &move) {
         store.insert("dgoods", {{"stno", warehouse}, {"goodno", move.goods}, {"quantity", move.quantity}});
 }
 
+Decimal stockInWarehouses(Store &store, const Value &goods) {
+    return store.readValue("SELECT sum(quantity) FROM dgoods WHERE goodno = ?", {goods}).number();
+}
+
 QString counterWarehouse(Store &store, const Settings &settings) {
     const QString code = settings.text(Setting::pos_default_store);
     return store.find("stock", "stno", code) ? code : QString();

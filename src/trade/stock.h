@@ -45,5 +45,8 @@ StockTables stockTables(Document document);
 /// Adds to the goods' total and to the stock of the warehouse, for quantities that no document stands for.
 void addToStock(Store &store, const QString &warehouse, const StockMove &move);
 
+/// The stock of these goods in all warehouses. They keep it while the goods have no record.
+Decimal stockInWarehouses(Store &store, const Value &goods);
+
 /// The warehouse that the till sells from; empty when it has no record.
 QString counterWarehouse(Store &store, const Settings &settings);

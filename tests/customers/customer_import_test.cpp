@@ -2,6 +2,7 @@
 #include "support/test_outside.h"
 #include "support/whole_program.h"
 #include "trade/ledger.h"
+#include "trade/stock.h"
 #include <QLabel>
 #include <QLineEdit>
 
@@ -92,4 +93,30 @@ TEST_F(RecordImportTest, AnOldMemberListAsksBeforeItChangesMovedBalances) {
         click(window, "離開");
     });
     desk.open("ctmin");
+}
+
+TEST_F(RecordImportTest, AnOldPriceListAsksBeforeItChangesCostsThatPurchasesMade) {
+    for (const char *code : {"A", "B", "C"}) shop.add("goods", {{"goodno", code}, {"cost", 120}});
+    shop.add("goods", {{"goodno", "BOX"}, {"pgoodno", "B"}});
+    for (const char *code : {"A", "BOX"}) shop.add("ipitem", {{"tradeno", "P1"}, {"goodno", code}});
+    shop.store.write([&] { addToStock(shop.store, "W1", {"GONE", 61}); });
+    const QString file =
+        writeFile(shop.path + "/Goods.csv", "代號,成本,售價\nA,100,150\nB,100,150\nC,100,150\nGONE,9,15\n");
+    inDialog([&](QWidget &window) {
+        click(window, "CSV");
+        put(window, "file", file);
+        put(window, "field2", "cost");
+        put(window, "field3", "listprice");
+        for (const Answer answer : {Answer::No, Answer::Yes}) {
+            shop.messages.asked.clear();
+            shop.messages.answers = {answer};
+            click(window, "匯入");
+            EXPECT_TRUE(shop.messages.asked.at(0).startsWith("N有 2 項貨品已有進貨"));
+            EXPECT_EQ(shop.store.find("goods", "goodno", "A")["cost"].number(),
+                      answer == Answer::No ? 120 : 100);
+        }
+        click(window, "離開");
+    });
+    desk.open("goodsin");
+    EXPECT_EQ(shop.store.find("goods", "goodno", "GONE")["quantity"].number(), 61) << "from its warehouse";
 }

@@ -115,7 +115,11 @@ TEST_F(LedgerWindows, OpeningEntriesAreNoDocuments) {
     EXPECT_TRUE(holds(report("pdchgpoint"), "總計 4 筆 100 0"));
     EXPECT_TRUE(holds(report("pdpreout"), "總計 4 筆 100 0 100"));
     EXPECT_TRUE(holds(report("ppointio", {{"lcctmno", "C0002"}}), "期初 生日500禮 500 0 500"));
-    EXPECT_TRUE(holds(report("ppreoutio", {{"lcctmno", "C0002"}}), "前期預收 0 0 500 0 500"));
+    const QString prepaid = report("ppreoutio", {{"lcctmno", "C0002"}}),
+                  points = report("ppointio", {{"lcctmno", "C0002"}, {"ldbdayno", "115.03.16"}});
+    EXPECT_TRUE(holds(prepaid, "前期預收 0 0 0 0 500"));
+    EXPECT_TRUE(holds(prepaid, "總計 3 筆 30 0 30 0")) << "without what is brought forward";
+    EXPECT_TRUE(holds(points, "總計 2 筆 10 0")) << points.toStdString();
 }
 
 TEST_F(LedgerWindows, QueriesFindByDaysAndCustomer) {

@@ -87,7 +87,7 @@ TEST_F(CountWindow, ATypedLineBeginsWithTheWarehouseOfTheCounter) {
     in("chkstock", [&](RecordWindow &window) {
         press(window, Qt::Key_A, Qt::AltModifier);
         press(window, Qt::Key_F6);
-        type(window, "A\r\r\r8\r");
+        type(window, "A\r\r8\r");
         save(window);
     });
     EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
@@ -98,7 +98,7 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
     in("chkstock", [&](RecordWindow &window) {
         press(window, Qt::Key_A, Qt::AltModifier);
         press(window, Qt::Key_F6);
-        type(window, "A\rW1\r\r8\r");
+        type(window, "A\rW1\r8\r");
         EXPECT_EQ(lines(window), "1:A:W1:10:8:90");
         picture(window, "chkstock-adding");
         move("W1", "A", -3); // sold meanwhile
@@ -108,7 +108,7 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
 
         press(window, Qt::Key_E, Qt::AltModifier);
         press(window, Qt::Key_F6);
-        type(window, "\r\r\r\r");
+        type(window, "\r\r\r");
         save(window);
         EXPECT_EQ(held(), "W1:A:5 W1:C:4 W2:A:3") << "passing the cells reads nothing";
 
@@ -127,7 +127,7 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
         press(window, Qt::Key_F6);
         type(window, "\rW2\r");
         EXPECT_EQ(lines(window), "1:A:W2:3:8:90");
-        press(window, Qt::Key_Backtab, Qt::ShiftModifier);
+        for (int i = 0; i < 2; ++i) press(window, Qt::Key_Backtab, Qt::ShiftModifier);
         type(window, "W1\r");
         EXPECT_EQ(lines(window), "1:A:W1:7:8:90") << "the book without this count";
         save(window);
@@ -181,7 +181,7 @@ TEST_F(CountWindow, AHugeCountIsNotDeletedBeforeItIsSaidThatOtherStationsWillWai
 TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
     const auto count = [&](RecordWindow &window, const char *goods, const char *counted) {
         press(window, Qt::Key_F6);
-        type(window, goods + QString("\rW1\r\r%1\r").arg(counted));
+        type(window, goods + QString("\rW1\r%1\r").arg(counted));
     };
     const struct {
         const char *button, *goods, *counted; ///< by another station
@@ -215,9 +215,9 @@ TEST_F(CountWindow, GoodsInSeveralLinesMoveTheStockToWhatWasCountedInAll) {
         bool copies;
         Answer addsUp;
         const char *held;
-    } counts[] = {{"A\r\r\r8\r", true, Answer::None, "W1:A:8 W1:C:4 W2:A:3"},
-                  {"A\r\r\r5\r\rA\r\r\r6\r", false, Answer::No, "W1:A:8 W1:C:4 W2:A:3"},
-                  {"A\r\r\r5\r\rA\r\r\r6\r", false, Answer::Yes, "W1:A:11 W1:C:4 W2:A:3"}};
+    } counts[] = {{"A\r\r8\r", true, Answer::None, "W1:A:8 W1:C:4 W2:A:3"},
+                  {"A\r\r5\r\rA\r\r6\r", false, Answer::No, "W1:A:8 W1:C:4 W2:A:3"},
+                  {"A\r\r5\r\rA\r\r6\r", false, Answer::Yes, "W1:A:11 W1:C:4 W2:A:3"}};
     for (const auto &count : counts)
         in("chkstock", [&](RecordWindow &window) {
             window.press("newbtn");
@@ -247,7 +247,7 @@ TEST_F(CountWindow, AProposedCountFollowsTheBooksAndATypedOneStays) {
         EXPECT_EQ(typeAgain("A\r"), "1:A:W1:10:10:90");
         EXPECT_EQ(typeAgain("\rW2\r"), "1:A:W2:3:3:90");
         EXPECT_EQ(typeAgain("C\r"), "1:C:W2:0:0:0");
-        EXPECT_EQ(typeAgain("\rW1\r\r4\r"), "1:C:W1:4:4:0") << "typed, though it is what was proposed";
+        EXPECT_EQ(typeAgain("\rW1\r4\r"), "1:C:W1:4:4:0") << "typed, though it is what was proposed";
         EXPECT_EQ(typeAgain("A\r"), "1:A:W1:10:4:90");
         save(window);
     });

@@ -194,7 +194,8 @@ TEST_F(PurchaseWindow, TickedGoodsAreFilledLikeTypedOnesAndTypedNumbersOrderTheL
         type(window, "9\r\r\r\r\r\r\r");
         save(window);
     });
-    EXPECT_EQ(lines({"line_no", "goodno", "goodno2", "wtradeqty", "saleprice"}), "1:BOX:A:24:0 2:A:A:4:100");
+    EXPECT_EQ(lines({"line_no", "goodno", "goodno2", "wtradeqty", "saleprice"}),
+              "1:BOX:A:24:1200 2:A:A:4:100");
 }
 
 TEST_F(PurchaseWindow, CellsOfferSearchEarlierPricesAndRemark) {
@@ -238,6 +239,50 @@ TEST_F(PurchaseWindow, TaxRateAndPricesWithoutTax) {
         click(window, "serials");
         EXPECT_EQ(shop.messages.last(), "S 此功能在查詢狀態下才可以使用");
     });
+}
+
+TEST_F(PurchaseWindow, ATaxFollowsTheLinesAndTheKindUnlessItWasTyped) {
+    shop.settings.set(Setting::pur_tax_editable, true);
+    const auto totals = [](RecordWindow &window) {
+        return all({window.draft()}, {"amount", "tax", "tamount"});
+    };
+    const auto chooseKind = [](RecordWindow &window, const char *kind) {
+        click(window, kind);
+        press(window, Qt::Key_Tab);
+    };
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        type(window, "A\r10\r100\r");
+        EXPECT_EQ(totals(window), "1000:50:1050");
+        save(window);
+
+        press(window, Qt::Key_E, Qt::AltModifier);
+        press(window, Qt::Key_F6);
+        type(window, "\r1\r\r");
+        EXPECT_EQ(totals(window), "100:5:105");
+        chooseKind(window, "零稅");
+        EXPECT_EQ(totals(window), "100:0:100");
+        chooseKind(window, "三聯");
+        window.form().focusOn("tax");
+        type(window, "\b4\r");
+        press(window, Qt::Key_F6);
+        type(window, "\r2\r\r");
+        EXPECT_EQ(totals(window), "200:4:204") << "typed";
+        save(window);
+    });
+    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"tax", "tamount"}), "4:204");
+}
+
+TEST_F(PurchaseWindow, TheTaxStaysInPricesThatAreTooLowToLoseIt) {
+    shop.settings.set(Setting::pur_tax_editable, true);
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        type(window, "A\r100\r8\r");
+        click(window, "taxout");
+        save(window);
+    });
+    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"taxmark", "tax", "tamount"}), "2:0:800");
+    EXPECT_EQ(lines({"saleprice"}), "8");
 }
 
 TEST_F(PurchaseWindow, IsFoundByNumberOrAmongThoseOfAPeriod) {

@@ -73,7 +73,7 @@ TEST_F(InvoiceListsTest, TheTwoPartListHasAPageForEachTrack) {
 
 TEST_F(InvoiceListsTest, TheTwoPartListShowsItsOwnDecimalsButRoundsTaxAsTheShopDoes) {
     sell("S1", "AB00000001",
-         {{"amount", 100}, {"tamount", 100}, {"saleamo", 100}}); // which hold a tax of 4.76
+         {{"amount", 100}, {"tamount", 100}, {"saleamo", 100}, {"idno", "04595257"}}); // a tax of 4.76
     const struct {
         char own;
         const char *shops, *line;
@@ -90,6 +90,14 @@ TEST_F(InvoiceListsTest, TheTwoPartListShowsItsOwnDecimalsButRoundsTaxAsTheShopD
             EXPECT_TRUE(holds(page, QString("本月總計 ") + c.line));
         });
     }
+}
+
+TEST_F(InvoiceListsTest, TheTaxOfManySmallSalesIsRoundedInTheirSum) {
+    for (int i = 10; i < 30; ++i)
+        sell(qPrintable(QString("S%1").arg(i)), qPrintable(QString("AB000000%1").arg(i)),
+             {{"amount", 10}, {"tamount", 10}, {"saleamo", 10}});
+    in("precplista",
+       [&](QWidget &window) { EXPECT_TRUE(holds(printed(window).value(0), "本月總計 200 200 0 10")); });
 }
 
 TEST_F(InvoiceListsTest, TheTwoPartListKeepsBooksWithUnusedNumbersBetweenThemApart) {

@@ -4,6 +4,7 @@
 #include "framework/kinds/record_window.h"
 #include "support/test_desk.h"
 #include "trade/sample/sample.h"
+#include "trade/stock.h"
 #include <QFileDialog>
 #include <QTableView>
 #include <QToolButton>
@@ -55,6 +56,19 @@ TEST_F(GoodsTest, WarnsOfABarcodeInUseAndSavesItAllTheSame) {
     });
     EXPECT_EQ(stored("B")["gbarcode"].text(), "471");
     EXPECT_EQ(stored("B")["datadate"].date(), shop.clock.today());
+}
+
+TEST_F(GoodsTest, ThatComeBackFindTheirStock) {
+    shop.store.write([&] {
+        addToStock(shop.store, "W1", {"A", 61});
+        addToStock(shop.store, "W2", {"A", 2});
+    });
+    inGoods([&](RecordWindow &window) {
+        press(window, Qt::Key_A, Qt::AltModifier);
+        type(window, "A\r");
+        press(window, Qt::Key_F3);
+    });
+    EXPECT_EQ(stored("A")["quantity"].number(), 63);
 }
 
 TEST_F(GoodsTest, CopiesOtherGoods) {

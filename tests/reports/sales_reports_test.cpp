@@ -141,18 +141,45 @@ TEST_F(SalesReportsTest, AScriptSwitchesOnEnglishLabels) {
 TEST_F(SalesReportsTest, ProfitIsAtTheChosenCostAndOnlyForThoseWhoSeeCosts) {
     shop.settings.set(Setting::rights_enabled, false);
     EXPECT_TRUE(
-        holds(printed("pprofit"), {"商品G1 14 1,350 280 1,070 79.3", "總計 4 筆 21 3,500 420 3,080"}));
+        holds(printed("pprofit"), {"商品G1 14 1,350 64 280 1,006 78.2", "總計 4 筆 21 3,500 119 540 2,841"}));
     EXPECT_TRUE(holds(printed("pcprofit", {{"lchk", true}}),
-                      {"福滿堂 商品G1 90 5 450 75 375 83.3", "總計 9 筆 21 3,500"}))
+                      {"福滿堂 商品G1 90 5 450 21 75 354 82.5", "總計 9 筆 21 3,500"}))
         << "strangers buy too";
     shop.settings.set(Setting::rights_enabled, true);
     const QString paper = printed("pprofit");
     EXPECT_TRUE(holds(paper, {"商品G1 14 1,350"}));
-    for (const char *secret : {"280", "1,070", "79.3"}) EXPECT_FALSE(paper.contains(secret)) << secret;
+    for (const char *secret : {"280", "1,006", "78.2"}) EXPECT_FALSE(paper.contains(secret)) << secret;
 
     shop.settings.set(Setting::rpt_profit_total_enabled, false);
     in("rptmodule", {}, [](QWidget &menu) { click(menu, "pprofit"); });
     EXPECT_TRUE(holds(shop.messages.last(), {"啟動銷貨毛利總計表"}));
+}
+
+TEST_F(SalesReportsTest, NoTaxCountsAsProfitAndABoxCostsWhatItsPiecesDo) {
+    shop.settings.set(Setting::goods_unit_conv, true);
+    shop.add("goods", {{"goodno", "EGG"}, {"cost", 8}});
+    shop.add("goods", {{"goodno", "PIECE"}, {"cost", 10}});
+    shop.add("goods", {{"goodno", "BOX"}, {"pgoodno", "PIECE"}, {"pqty", 12}});
+    const QDate day(2026, 1, 5);
+    for (const auto &[number, of] : {std::pair("T1", ""), {"T2", "T1"}})
+        shop.add("outp",
+                 {{"tradeno", number}, {"mtradeno", of}, {"tradedate", day}, {"taxmark", 2}, {"taxrate", 5}});
+    const auto add = [&](const char *number, int line, const char *goods, int quantity, int price,
+                         const Row &more) {
+        Row sold{
+            {"tradeno", number},    {"pkno", line},       {"tradedate", day},           {"goodno", goods},
+            {"tradeqty", quantity}, {"saleprice", price}, {"gamount", quantity * price}};
+        shop.add("opitem", joined(more, sold));
+    };
+    add("T1", 1, "EGG", 10, 10, {{"dtype", "TN"}});
+    add("T1", 2, "BOX", 1, 210, {{"dtype", ""}});
+    add("T1", 3, "OFF", 1, -21, {{"dtype", ""}});
+    add("T2", 1, "EGG", -1, 10, {{"bpkno", 1}});
+    shop.settings.set(Setting::rights_enabled, false);
+    const Row ofDay{{"xbeginno", day}, {"xendno", day}};
+    EXPECT_TRUE(holds(printed("pcprofit", ofDay), {"10 10 100 0 80 20 20.0", "210 1 210 10 120 80 40.0",
+                                                   "-21 1 -21 -1 0 -20 T2", "總計 4 筆 11 279 9 192 78"}));
+    EXPECT_TRUE(holds(printed("pprofit", ofDay), {"總計 3 筆 11 279 9 192 78"}));
 }
 
 TEST_F(SalesReportsTest, MovementsOfOneGoodsRunOnFromItsOpeningStock) {

@@ -1,0 +1,45 @@
+#include "framework/kinds/record_import_window.h"
+#include "store/slices.h"
+#include "trade/stock.h"
+
+namespace {
+/// A sheet that was imported before, and comes again with new prices, still holds the costs of that day.
+QString askAboutCosts(Shop &shop, const std::map<QString, Row> &imported, const Going &going) {
+    const QString purchases = "SELECT id FROM ipitem WHERE goodno IN "
+                              "(SELECT ?1 UNION SELECT goodno FROM goods WHERE pgoodno = ?1) LIMIT 1";
+    Values changed;
+    const auto compare = [&](const Row &goods) {
+        const auto found = imported.find(goods["goodno"].text());
+        if (found != imported.end() && found->second["cost"].number() != goods["cost"].number())
+            changed.push_back(goods["goodno"]);
+    };
+    if (!readInSlices(shop.store, {"goods"}, "SELECT goodno, cost FROM goods WHERE {slice}", {}, compare,
+                      going))
+        throw Refusal("S已停止,資料未匯入");
+    const auto count = std::ranges::count_if(
+        changed, [&](const Value &goods) { return bool(shop.store.readOne(purchases, {goods})); });
+    if (count == 0) return {};
+    return QString("N有 %1 項貨品已有進貨,匯入後其平均成本將改為檔案內的數字。\n"
+                   "若只要更新售價等資料,請選「否」,刪去檔案內的成本欄及欄位名稱 cost,再重新匯入。\n"
+                   "確定要匯入嗎?")
+        .arg(count);
+}
+
+/// Goods that were deleted and come back find their stock in the warehouses.
+void findStock(Shop &shop, const QString &goods, const std::vector<std::string> &) {
+    if (const Decimal stock = stockInWarehouses(shop.store, goods); !stock.isZero())
+        shop.store.execute("UPDATE goods SET quantity = ? WHERE goodno = ? AND quantity = 0", {stock, goods});
+}
+}
+
+/// 貨品基本資料匯入
+void addGoodsImport(WindowTable &windows) {
+    addRecordImport(windows, {.name = "goodsin",
+                              .title = "貨品基本資料匯入",
+                              .table = "goods",
+                              .key = "goodno",
+                              .unknownField = "S貨品基本資料無此欄位，請重新輸入",
+                              .questioned = {"cost"},
+                              .question = askAboutCosts,
+                              .stored = findStock});
+}
