@@ -202,6 +202,7 @@ void SalesWindow::recall() {
     if (m_sale.lineCount() > 0 && !m_desk.shop.messages.ask("N取回後,目前這筆交易的明細將被取消,是否繼續"))
         return;
     if (attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); })) m_choices = {};
+    showTotals();
     m_head->readAgain();
 }
 

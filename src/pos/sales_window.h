@@ -70,6 +70,7 @@ private:
     QWidget *makeCallerPanels(); ///< nullptr without a box
     void takeCall(const Call &call);
 
+    SaleDue due() const; ///< what the sale would be paid with now
     void showTotals();
     void showCurrentLine();
     void editKind(); ///< of the current line, in its cell

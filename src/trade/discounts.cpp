@@ -1,5 +1,6 @@
 #include "trade/discounts.h"
 #include "trade/service_charge.h"
+#include "trade/tax.h"
 #include <algorithm>
 
 namespace {
@@ -15,6 +16,22 @@ SaleLine specialLine(Shop &shop, const Sale &sale, const QString &code, Decimal 
 bool chargesService(const Settings &settings) {
     return settings.on(Setting::pos_service_charge) &&
            !settings.decimal(Setting::pos_service_charge_pct).isZero();
+}
+
+bool isServiceCharge(const Settings &settings, const SaleLine &line) {
+    return chargesService(settings) &&
+           line.code() == specialGoods(settings, Setting::pos_service_charge_goods);
+}
+
+/// The line for service in a sale whose other lines come to this amount. An empty sale gets none.
+std::optional<SaleLine> serviceLine(Shop &shop, const Sale &sale, Decimal amount) {
+    const Settings &settings = shop.settings;
+    const bool sells = std::ranges::any_of(sale.lines(), [&](const SaleLine &line) {
+        return !line.quantity().isZero() && !isServiceCharge(settings, line);
+    });
+    if (!sells || !chargesService(settings)) return {};
+    return specialLine(shop, sale, specialGoods(settings, Setting::pos_service_charge_goods),
+                       serviceCharge(settings, amount), "服務費");
 }
 
 /// Takes out all lines of a special goods.
@@ -196,22 +213,38 @@ void discountSecondItems(Shop &shop, Sale &sale) {
 }
 
 Decimal addServiceCharge(Shop &shop, Sale &sale) {
-    const Settings &settings = shop.settings;
     Decimal charge;
     sale.change([&] {
-        removeServiceCharge(settings, sale);
-        const bool sells =
-            std::ranges::any_of(sale.lines(), [](const SaleLine &line) { return !line.quantity().isZero(); });
-        if (!sells || !chargesService(settings)) return;
-        charge = serviceCharge(settings, sale.amount());
-        const QString code = specialGoods(settings, Setting::pos_service_charge_goods);
-        sale.append(specialLine(shop, sale, code, charge, "服務費"));
+        removeServiceCharge(shop.settings, sale);
+        std::optional<SaleLine> line = serviceLine(shop, sale, sale.amount());
+        if (!line) return;
+        charge = line->price();
+        sale.append(std::move(*line));
     });
     return charge;
 }
 
 void removeServiceCharge(const Settings &settings, Sale &sale) {
     if (!chargesService(settings)) return;
-    const QString code = specialGoods(settings, Setting::pos_service_charge_goods);
-    sale.change([&] { removeLines(sale, [&](const SaleLine &line) { return line.code() == code; }); });
+    sale.change(
+        [&] { removeLines(sale, [&](const SaleLine &line) { return isServiceCharge(settings, line); }); });
+}
+
+SaleDue dueOf(Shop &shop, const Sale &sale, TaxKind kind) {
+    const SaleRules &rules = sale.rules();
+    SaleSums sums = sale.sums();
+    if (chargesService(shop.settings))
+        for (const SaleLine &line : sale.lines())
+            if (isServiceCharge(shop.settings, line)) sums -= line.sums(rules);
+    SaleDue due;
+    due.amount = sums.amount;
+    // The checkout refuses to charge without goods for it.
+    if (!specialGoods(shop.settings, Setting::pos_service_charge_goods).isEmpty())
+        if (const auto line = serviceLine(shop, sale, sums.amount)) {
+            due.charge = line->price();
+            sums += line->sums(rules);
+        }
+    due.tax = addedTax(sums, kind, sale["taxrate"].number(), rules);
+    due.total = sums.amount + due.tax;
+    return due;
 }

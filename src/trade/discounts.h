@@ -33,6 +33,14 @@ void discountSecondItems(Shop &shop, Sale &sale);
 Decimal addServiceCharge(Shop &shop, Sale &sale);
 void removeServiceCharge(const Settings &settings, Sale &sale);
 
+/// What the checkout would make of an open sale now.
+struct SaleDue {
+    Decimal amount; ///< the lines without the service charge
+    Decimal charge, tax, total;
+};
+/// `kind` is how the sale will be taxed. A service charge that stands in the sale already counts once.
+SaleDue dueOf(Shop &shop, const Sale &sale, TaxKind kind);
+
 /// A goods code that the settings name for special lines; empty when it was never filled in. The discount on
 /// the whole sale and the service charge need no setting up: their code is all zeros until then.
 QString specialGoods(const Settings &settings, Setting setting);

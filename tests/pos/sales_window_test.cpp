@@ -47,6 +47,27 @@ TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
     picture(*window, "after");
 }
 
+TEST_F(SalesWindowTest, TheBigFigureIsWhatCashPays) {
+    shop.settings.set(Setting::pos_service_charge, true);
+    shop.settings.set(Setting::pos_service_charge_pct, "10");
+    shop.settings.set(Setting::tax_default_kind, '0');
+    press(*window, Qt::Key_F10);
+    const auto shown = [&] { return window->findChild<QLabel *>("Stextbox3")->text(); };
+    type(*window, "A002\r");
+    EXPECT_EQ(shown(), "439") << "380, 38 for service and 21 of tax";
+    EXPECT_TRUE(window->findChild<QLabel *>("Stextbox8")->text().contains("服務費 38"));
+    picture(*window, "service-charge");
+
+    const auto execute = [&](const char *sql) { shop.store.write([&] { shop.store.execute(sql); }); };
+    execute("CREATE TRIGGER broken BEFORE INSERT ON outp BEGIN SELECT RAISE(ABORT, 'x'); END");
+    press(*window, Qt::Key_F5);
+    execute("DROP TRIGGER broken");
+    EXPECT_EQ(shown(), "439") << "the charge stands in the sale already";
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp").number(), 439);
+    EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp").number(), 439);
+}
+
 TEST_F(SalesWindowTest, AShopMayNumberItsSalesByHand) {
     shop.settings.set(Setting::num_sales_mode, '1');
     press(*window, Qt::Key_F10);
