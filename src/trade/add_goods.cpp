@@ -56,21 +56,14 @@ struct Entry {
         return line;
     }
 
-    /// A price that came in a barcode holds for that unit only. Where barcodes have prices, goods join lines
-    /// that were entered at the same one.
-    bool sharesPrice(const SaleLine &line, const SaleLine &other) const {
-        if (found.price > 0) return other.price() == line.price();
-        return !hasPricesInBarcodes(shop.settings) || other["saleprice2"] == line["saleprice2"];
-    }
-
-    /// A line that this one can join; -1 when it needs its own.
+    /// A line of the same price that this one can join; -1 when it needs its own.
     int lineToJoin(const SaleLine &line) const {
         if (!is(Setting::pos_accumulate_same) || rules.price || !found.serial.isEmpty()) return -1;
         if (sellsBySerial(shop.settings) && !rules.joinsWithSerials) return -1;
         const auto &lines = sale.lines();
         const auto same = std::ranges::find_if(lines, [&](const SaleLine &other) {
             return other.code() == line.code() && !other.isAttached() && !other.isGift() &&
-                   other["sno"].isBlank() && sharesPrice(line, other);
+                   other["sno"].isBlank() && other.price() == line.price();
         });
         return same == lines.end() ? -1 : int(same - lines.begin());
     }

@@ -66,10 +66,6 @@ Rows unitsOf(Store &store, const QString &goods) {
     return units;
 }
 
-bool hasPricesInBarcodes(const Settings &settings) {
-    return hasParts(settings) && settings.on(Setting::goods_varcode_price_sel);
-}
-
 bool sellsBySerial(const Settings &settings) {
     return settings.on(Setting::goods_serial_enabled) && settings.on(Setting::goods_serial_at_pos);
 }

@@ -24,8 +24,5 @@ GoodsCode findCode(Shop &shop, const QString &code);
 /// pqty (stock units in one) and ounit (stock unit).
 Rows unitsOf(Store &store, const QString &goods);
 
-/// Whether barcodes may hold the price of what they are stuck on.
-bool hasPricesInBarcodes(const Settings &settings);
-
 /// Whether the shop sells units by their serial numbers.
 bool sellsBySerial(const Settings &settings);

@@ -1,4 +1,5 @@
 #include "trade/add_goods.h"
+#include "trade/discounts.h"
 #include "trade/goods_code.h"
 #include "trade/open_sale.h"
 
@@ -81,6 +82,10 @@ TEST_F(AddGoods, JoinsALineOfTheSameGoods) {
     open();
     add("2167890001509"), add("67890"), add("67890", EntryRules::tile());
     EXPECT_EQ(lines(), "67890 1x150 67890 2x20");
+
+    open();
+    add("A"), discountLineTo(*sale, 80), add("A"), add("A"), discountSale(shop, *sale, 30), add("OFF");
+    EXPECT_EQ(lines(), "A 1x80 A 2x100 OFF 1x-30 OFF 1x0") << "a discount is given once";
 }
 
 TEST_F(AddGoods, PricesByRuleCustomerAndPromotion) {
