@@ -1,4 +1,6 @@
 #include "trade/discounts.h"
+#include "base/big5.h"
+#include "schema/schema.h"
 #include "trade/service_charge.h"
 #include "trade/tax.h"
 #include <algorithm>
@@ -165,6 +167,7 @@ void discountLineTo(Sale &sale, Decimal percent) {
             line.set("discrate", percent);
             line.setPrice(Decimal::ratio(line.price(), percent, 100, sale.rules().priceDecimals));
         });
+        cutSecondItems(sale, sale.line(sale.current()).goods.name);
         sale.show(sale.current(), SaleNews::Blank);
     });
 }
@@ -179,6 +182,7 @@ void allowOnLine(Sale &sale, Decimal amount) {
             line.setPrice(line.price() - amount);
             line.set("okind", kind::discount + amount.text(decimals));
         });
+        cutSecondItems(sale, sale.line(sale.current()).goods.name);
         sale.show(sale.current(), SaleNews::Blank);
     });
 }
@@ -210,6 +214,37 @@ void discountSecondItems(Shop &shop, Sale &sale) {
         sale.select(sale.lineCount() - 1);
         sale.show(sale.current(), SaleNews::LineAndRemark);
     });
+}
+
+bool namesGoods(const QString &remark, const QString &goods) {
+    static const int width = schema::tableNamed("opitem").field("rem")->width;
+    const auto kept = [](const QString &text) { return big5::fit(text, width).trimmed(); };
+    return !kept(goods).isEmpty() && kept(remark) == kept(goods);
+}
+
+void cutSecondItems(Sale &sale, const QString &goods) {
+    qint64 pairs = 0;
+    Decimal dearest;
+    for (const SaleLine &line : sale.lines()) {
+        if (line.price() <= 0 || line.isGift() || !namesGoods(line.goods.name, goods)) continue;
+        pairs += std::max(qint64(), line.quantity().whole() / 2);
+        dearest = std::max(dearest, line.price());
+    }
+    for (int at = sale.lineCount() - 1; at >= 0; --at) {
+        const SaleLine &line = sale.line(at);
+        const bool isDiscount = line.kindText() == kind::discount && line.price() < 0;
+        if (!isDiscount || !namesGoods(line.remark(), goods)) continue;
+        const Decimal left = std::min(line.quantity(), Decimal(pairs)),
+                      price = std::max(line.price(), -dearest);
+        pairs -= left.whole();
+        if (left.isZero())
+            sale.remove(at);
+        else if (left != line.quantity() || price != line.price())
+            sale.edit(at, [&](SaleLine &discount) {
+                discount.setQuantity(left);
+                discount.setPrice(price);
+            });
+    }
 }
 
 Decimal addServiceCharge(Shop &shop, Sale &sale) {

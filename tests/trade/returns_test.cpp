@@ -1,4 +1,5 @@
 #include "support/test_sales.h"
+#include "trade/discounts.h"
 #include "trade/refund.h"
 #include "trade/returns.h"
 #include "trade/unpaid.h"
@@ -47,6 +48,19 @@ TEST_F(ReturnsTest, ALineComesBackForWhatWasPaidForIt) {
         EXPECT_EQ(unpaidOf(back), Decimal());
     }
     EXPECT_TRUE(returnableOfGoods(shop, "DISC").empty());
+}
+
+TEST_F(ReturnsTest, ADiscountOnSecondItemsIsForTheGoodsOfItsWholeName) {
+    shop.settings.set(Setting::price_second_goods, "2ND");
+    shop.store.write(
+        [&] { shop.store.execute("UPDATE goods SET pairdis = 1, promdis = ? WHERE goodno = 'G1'", {50}); });
+    shop.add("goods", {{"goodno", "LARGE"}, {"goodname", "商品G1 大"}, {"listprice", 90}});
+    TestCashier cashier(shop);
+    cashier.scan("LARGE", 2), cashier.scan("G1", 2);
+    discountSecondItems(shop, cashier.sale);
+    ASSERT_EQ(cashier.sale.lineCount(), 3);
+    cashier.save(false);
+    EXPECT_EQ(giveBack(returnableOfGoods(shop, "LARGE").front(), 2)["amount"].number(), -180);
 }
 
 TEST_F(ReturnsTest, WhatIsTypedIntoARowChangesItsRefundButNeverBelowZero) {
