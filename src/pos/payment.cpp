@@ -39,7 +39,7 @@ bool isSwitchedOff(const Settings &settings, Setting tender) {
 }
 
 PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge,
-                             bool printsInvoice)
+                             bool printsInvoice, bool proposes)
     : QDialog(desk.parent)
     , m_desk(desk.under(this))
     , m_sale(sale)
@@ -51,7 +51,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     m_pause.setSingleShot(true);
     m_pause.setInterval(300);
     connect(&m_pause, &QTimer::timeout, this, &PaymentWindow::showCustomer);
-    offsetPrepayment();
+    if (proposes) offsetPrepayment();
     setObjectName("payform");
     setWindowTitle("結帳");
     auto *row = new QHBoxLayout(this);
@@ -78,10 +78,12 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
         }
 }
 
-/// What the customer has paid in advance is taken first, where the shop wants it so.
+/// What the customer has paid in advance is taken first, where the shop wants it so. A sale that is open
+/// again after a refused save keeps what was paid.
 void PaymentWindow::offsetPrepayment() {
     const Settings &settings = m_desk.shop.settings;
     if (!settings.on(S::pre_enabled) || !settings.on(S::pre_offset_autofill)) return;
+    if (isSwitchedOff(settings, S::pos_pay_off_other2) || !m_sale.tendered().isZero()) return;
     const Decimal balance = balanceOf(m_desk.shop.store, Balance::Prepaid, m_sale.customer());
     m_sale.setTender(Tender::Other2, std::max(Decimal(), std::min(balance, m_sale.total())));
 }

@@ -250,6 +250,26 @@ TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
     EXPECT_EQ(shop.store.find("ctm", "ctmno", "P1")["prepay"].number(), Decimal(5));
 }
 
+TEST_F(CheckoutTest, PrepaidMoneyIsProposedOnlyInThePayment) {
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.settings.set(Setting::pre_offset_autofill, true);
+    shop.add("ctm", {{"ctmno", "P1"}, {"prepay", 3000}});
+    sale.set("ctmno", "P1");
+    sell("A002", 380);
+    shop.settings.set(Setting::pos_pay_off_enabled, true);
+    shop.settings.set(Setting::pos_pay_off_other2, '1');
+    EXPECT_FALSE(pay([&](QWidget &payment) {
+        EXPECT_EQ(sale.tendered(), 0) << "a way to pay that the shop has switched off";
+        press(payment, Qt::Key_F10);
+    }));
+    shop.settings.set(Setting::pos_pay_off_enabled, false);
+
+    choices.quickCash = true;
+    ASSERT_TRUE(pay({}));
+    EXPECT_EQ(stored()["cashpay"].number(), 380);
+    EXPECT_EQ(stored()["othpay2"].number(), 0);
+}
+
 TEST_F(CheckoutTest, OnlyMoneyGivesChange) {
     shop.settings.set(Setting::pre_enabled, true);
     shop.add("ctm", {{"ctmno", "P1"}, {"prepay", 20000}});
