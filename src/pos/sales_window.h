@@ -89,6 +89,7 @@ private:
     bool attempt(const std::function<void()> &steps);
     /// What is typed and not entered yet belongs to the sale. False when there was something wrong with it.
     bool takeWaitingEntry();
+    bool isGoods(const QString &scan) const;
     bool sell(const QString &code, const EntryRules &rules);
     void sellTile(const QString &code);
     bool enterGoods(const QString &entry);

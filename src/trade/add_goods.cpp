@@ -32,9 +32,11 @@ struct Entry {
         return true;
     }
 
+    /// A label's price is that of the whole pack, whatever lies on the scale.
     bool isWeighed() const {
-        return found.goods["weightmk"].on() && !rules.price && is(Setting::scale_enabled) &&
-               !is(Setting::scale_port_closed) && !(rules.isTile && is(Setting::scale_skip_on_tiles));
+        return found.goods["weightmk"].on() && !rules.price && found.price <= 0 &&
+               is(Setting::scale_enabled) && !is(Setting::scale_port_closed) &&
+               !(rules.isTile && is(Setting::scale_skip_on_tiles));
     }
 
     SaleLine makeLine() const {
@@ -116,7 +118,6 @@ struct Entry {
         const auto sold = [&](const SaleLine &line) { return line["sno"].text() == found.serial; };
         if (!found.serial.isEmpty() && std::ranges::any_of(sale.lines(), sold)) {
             refuse("S 此序號已存在明細中");
-            result.keepsEntry = true;
             return false;
         }
         if (is(Setting::goods_unit_conv) && !rules.price)

@@ -77,8 +77,9 @@ Row goodsByCode(Store &store, const QString &code) {
 }
 
 GoodsCode findCode(Shop &shop, const QString &code) {
-    GoodsCode found = findParts(shop, code);
-    if (!found.goods) found.goods = goodsByCode(shop.store, code);
+    GoodsCode found;
+    found.goods = goodsByCode(shop.store, code);
+    if (!found.goods) found = findParts(shop, code);
     if (found.goods) return found;
     if (sellsBySerial(shop.settings)) return findUnit(shop, code);
     found.goods =

@@ -4,7 +4,9 @@
 
 /// Who buys. The rules behind the keys for customer and business number.
 
-/// Finds a customer by code, member card or telephone. Refuses an unknown one.
+/// The customer with this code, member card or telephone; an empty row when there is none.
+Row knownCustomer(Store &store, const QString &entry);
+/// The same, but refuses an unknown one.
 Row findCustomer(Store &store, const QString &entry);
 /// Finds a customer by the first of ctmno, tel1, mobtel, attention and ctmname that is filled in `typed`. The
 /// whole field must match. An empty row when there is nobody.

@@ -222,6 +222,39 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
     EXPECT_EQ(sale()["idno"].text(), "04595257") << "no goods, so it is the buyer's number";
 }
 
+TEST_F(SalesWindowTest, AScanIsAMemberOrANumberWhereOneIsAskedFor) {
+    for (const auto &[setting, value] : {std::pair{Setting::goods_varcode_enabled, "1"},
+                                         {Setting::goods_varcode_mode, "1"},
+                                         {Setting::goods_varcode_code_start, "3"},
+                                         {Setting::goods_varcode_code_len, "5"}})
+        shop.settings.set(setting, value);
+    shop.add("goods", {{"goodno", "67890"}, {"listprice", 114}});
+    shop.add("ctm", {{"ctmno", "M1"}, {"membno", "2167890001509"}});
+    alt(Qt::Key_C), scan(*window, "2167890001509");
+    EXPECT_EQ(sale().customer(), "M1") << "whose card looks like a label";
+    EXPECT_EQ(lines(), "");
+    alt(Qt::Key_C), scan(*window, "2167890007777");
+    EXPECT_EQ(lines(), "67890 1x114");
+
+    shop.settings.set(Setting::num_sales_mode, '1');
+    press(*window, Qt::Key_F10);
+    type(*window, "A002\r");
+    press(*window, Qt::Key_F5);
+    scan(*window, "SLIP77");
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT tradeno FROM outp").text(), "SLIP77");
+}
+
+TEST_F(SalesWindowTest, ASerialNumberScannedTwiceStopsNoPayment) {
+    shop.settings.set(Setting::goods_serial_enabled, true);
+    shop.settings.set(Setting::goods_serial_at_pos, true);
+    shop.add("pdsn", {{"sno", "SN1"}, {"goodno", "A002"}});
+    type(*window, "SN1\rSN1\r");
+    EXPECT_EQ(shop.messages.asked, QStringList("S 此序號已存在明細中"));
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp").number(), 380);
+}
+
 TEST_F(SalesWindowTest, KeysMoveThroughTheLines) {
     const auto after = [&](std::initializer_list<Qt::Key> keys) {
         for (const Qt::Key key : keys) press(*window, key);
