@@ -122,6 +122,7 @@ Decimal amountBeforePoints(const Settings &settings, const Sale &sale) {
 }
 
 void discountByPoints(Shop &shop, Sale &sale, Decimal amount, Decimal points) {
+    if (points <= 0) throw Refusal("S 扣抵點數為0,不可折抵金額");
     const Settings &settings = shop.settings;
     const SaleLine own =
         specialLine(shop, sale, specialGoods(settings, Setting::pts_discount_goods), 0, "點數折讓");
