@@ -82,7 +82,7 @@ TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     sell("A002", 380);
     ASSERT_TRUE(pay([&](QWidget &payment) {
         press(payment, Qt::Key_F5), type(payment, "1");
-        press(payment, Qt::Key_F4), type(payment, "99999999");
+        press(payment, Qt::Key_F4), type(payment, "10380"); // more than anybody hands over
         press(payment, Qt::Key_F3);
         EXPECT_EQ(shop.messages.last(), "S 數量或金額太大,請重新輸入");
         type(payment, "378"); // one dollar short

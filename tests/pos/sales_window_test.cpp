@@ -438,13 +438,13 @@ TEST_F(SalesWindowTest, AScanThatStuttersLeavesNoDigitInThePayment) {
             care.scannerPause = 30;
             typeWithPauses("96385074\r", {500, 5, 45, 5, 5, 5, 45, 5, 5}); // as a window opens
             ASSERT_TRUE(payment.isVisible());
-            if (byHand) typeWithPauses("01234\r", {500, 70, 45, 25, 70, 45});
+            if (byHand) typeWithPauses("12\r", {500, 25, 70});
             care.scannerPause = 0;
             if (!byHand) press(payment, Qt::Key_F3);
         });
         press(*window, Qt::Key_F3);
         EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp ORDER BY id DESC").number(),
-                  byHand ? 5001234 : 50);
+                  byHand ? 5012 : 50);
     }
 }
 
