@@ -71,6 +71,8 @@ TEST_F(ReturnsTest, WhatIsTypedIntoARowChangesItsRefundButNeverBelowZero) {
         return giveBack(line, quantity)["cashpay"].text();
     };
     EXPECT_TRUE(refusalOf([&] { refund("saleprice", 1, 1); }).contains("折讓金額"));
+    for (const auto &[field, value] : {std::pair{"saleprice", 20000}, {"bdiscount", -1}})
+        EXPECT_EQ(refusalOf([&] { refund(field, value, 1); }), "S 退貨金額不可高於原來的售價,請檢查");
     EXPECT_EQ(refund("saleprice", 80, 1), "-79"); // 80 and its tax, less a third of the allowance
     EXPECT_EQ(refund("bdiscount", 45, 1), "-90"); // 10 more for each
     EXPECT_EQ(refund("tradeqty2", 1, 1), "-100");
