@@ -25,8 +25,8 @@ bool usuallyPrints(const Settings &settings) {
     return !settings.is(Setting::pos_noinvoice_tax, '0') || settings.is(Setting::pos_invoice_default, '0');
 }
 
-bool usesRoll(const Settings &settings, bool invoiceWanted) {
-    return invoiceOutput(settings, invoiceWanted) == InvoiceOutput::Roll;
+bool usesRoll(const Settings &settings, const Sale &sale, bool invoiceWanted) {
+    return invoiceOutput(settings, invoiceWanted && isInvoiced(sale.header())) == InvoiceOutput::Roll;
 }
 
 /// Buyers with a carrier, and those who give their invoice away, get none on paper.
@@ -53,7 +53,7 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted, DeviceRe
     const auto print = [&] {
         const auto paper = SalePaper::read(shop, number);
         if (!paper) return;
-        if (invoiceWanted && getsPaper(stored.header)) {
+        if (invoiceWanted && isInvoiced(stored.header) && getsPaper(stored.header)) {
             log("存檔完-列發票-START");
             tellProblem(shop.messages, printInvoice(shop, *paper, again));
             log("存檔完-列發票-END");
@@ -71,7 +71,7 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted, DeviceRe
 
 std::optional<QString> checkoutRefusal(Shop &shop, const Sale &sale, bool invoiceWanted) {
     if (const auto refused = saleRefusal(shop, sale, invoiceWanted)) return refused;
-    return usesRoll(shop.settings, invoiceWanted) ? roll::refusal(shop) : std::nullopt;
+    return usesRoll(shop.settings, sale, invoiceWanted) ? roll::refusal(shop) : std::nullopt;
 }
 
 std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &display,
@@ -111,7 +111,7 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     prints = payment.printsInvoice();
     choices.printsInvoice = prints;
     choices.taxKind = sale.taxKind() == ownKind ? std::nullopt : std::optional(sale.taxKind());
-    if (usesRoll(shop.settings, prints) && !roll::isReady(shop)) {
+    if (usesRoll(shop.settings, sale, prints) && !roll::isReady(shop)) {
         desk.open("errorhint");
         return std::nullopt;
     }
