@@ -20,11 +20,6 @@
 namespace {
 const QString screen = QStringLiteral("前台收銀管理系統"); ///< in the change log
 
-/// Whether a sale gets an invoice when nobody says otherwise.
-bool usuallyPrints(const Settings &settings) {
-    return !settings.is(Setting::pos_noinvoice_tax, '0') || settings.is(Setting::pos_invoice_default, '0');
-}
-
 bool usesRoll(const Settings &settings, const Sale &sale, bool invoiceWanted) {
     return invoiceOutput(settings, invoiceWanted && isInvoiced(sale.header())) == InvoiceOutput::Roll;
 }
@@ -82,7 +77,7 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     };
     if (!mayUse(shop.session, shop.messages, Guarded::Checkout)) return std::nullopt;
 
-    bool prints = choices.printsInvoice.value_or(usuallyPrints(shop.settings));
+    bool prints = choices.printsInvoice.value_or(usuallyInvoiced(shop.settings));
     const TaxKind ownKind = sale.taxKind();
     auto backToOwnKind = qScopeGuard([&] { sale.setTaxKind(ownKind); });
     sale.setTaxKind(choices.taxKind.value_or(ownKind));

@@ -406,7 +406,9 @@ void PaymentWindow::togglePrinting() {
     m_printsInvoice = !m_printsInvoice;
     m_printKey->setText(m_printsInvoice ? "要印發票" : "不印發票");
     if (!m_desk.shop.settings.is(S::pos_noinvoice_tax, '0')) return;
-    m_sale.setTaxKind(m_printsInvoice ? defaultTaxKind(m_desk.shop.settings) : TaxKind::Zero);
+    m_sale.setTaxKind(!m_printsInvoice    ? TaxKind::Zero
+                      : m_sale.listsTax() ? TaxKind::Included
+                                          : defaultTaxKind(m_desk.shop.settings));
     count();
 }
 

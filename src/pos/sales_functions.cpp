@@ -133,6 +133,7 @@ void SalesWindow::log(const char *control, const QString &action) {
 void SalesWindow::nextSale() {
     log("newbtn", "START");
     startSale(m_desk.shop, m_sale);
+    m_sale.setTaxKind(startingTaxKind(m_desk.shop.settings));
     m_desk.shop.log.insert(windowTitle(), {}, "newbtn",
                            "新增跨夜mark" + m_desk.shop.settings.text(Setting::shift_overnight_rule));
     m_choices = {};

@@ -62,7 +62,7 @@ void removeLine(const Settings &settings, Sale &sale, int at) {
         sale.renumber();
         if (sale.lineCount() == 0) {
             sale.setListsTax(false);
-            sale.setTaxKind(defaultTaxKind(settings));
+            sale.setTaxKind(startingTaxKind(settings));
         }
         sale.show(sale.current(), SaleNews::Blank);
     });

@@ -116,7 +116,7 @@ void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumbe
 
 void toggleListedTax(const Settings &settings, Sale &sale) {
     sale.setListsTax(!sale.listsTax());
-    sale.setTaxKind(sale.listsTax() ? TaxKind::Included : defaultTaxKind(settings));
+    sale.setTaxKind(sale.listsTax() ? TaxKind::Included : startingTaxKind(settings));
 }
 
 QString billingMonthOf(const Shop &shop, const Value &customer, QDate day) {

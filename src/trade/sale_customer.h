@@ -30,7 +30,7 @@ void takeRates(const Settings &settings, Sale &sale, const Row &customer);
 
 /// The buyer's business number on the invoice. An empty one makes the buyer a consumer.
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber);
-/// Switches between an invoice that lists net amount and tax and the installation's usual tax kind.
+/// Switches between an invoice that lists net amount and tax and the tax kind with which the sale started.
 void toggleListedTax(const Settings &settings, Sale &sale);
 
 /// The month to whose bill a sale or a return of that day belongs, by the customer's closing day.

@@ -68,6 +68,38 @@ TEST_F(SalesWindowTest, TheBigFigureIsWhatCashPays) {
     EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp").number(), 439);
 }
 
+TEST_F(SalesWindowTest, ASaleWithoutAnInvoiceBearsNoTaxFromItsStart) {
+    for (const auto &[setting, value] : {std::pair{Setting::tax_default_kind, '0'},
+                                         {Setting::pos_invoice_default, '1'},
+                                         {Setting::pos_noinvoice_tax, '0'},
+                                         {Setting::tax_included_show_tax, '1'}})
+        shop.settings.set(setting, value);
+    open();
+    const struct {
+        const char *what;
+        std::function<void()> keys;
+        bool invoice;
+        int total;
+    } cases[] = {
+        {"no invoice", [] {}, false, 380},
+        {"its tax listed, and taken back", [&] { alt(Qt::Key_A), alt(Qt::Key_A); }, false, 380},
+        {"an invoice", [] {}, true, 399},
+        {"an invoice that lists its tax", [&] { alt(Qt::Key_A); }, true, 380},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        type(*window, "A002\r");
+        each.keys();
+        EXPECT_EQ(sale().total(), 380);
+        inDialog([&](QWidget &payment) {
+            if (each.invoice) press(payment, Qt::Key_3, Qt::AltModifier);
+            press(payment, Qt::Key_5, Qt::AltModifier);
+        });
+        press(*window, Qt::Key_F3);
+        EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp ORDER BY id DESC").number(), each.total);
+    }
+}
+
 TEST_F(SalesWindowTest, AShopMayNumberItsSalesByHand) {
     shop.settings.set(Setting::num_sales_mode, '1');
     press(*window, Qt::Key_F10);
