@@ -140,6 +140,7 @@ void SalesWindow::nextSale() {
     m_input->clear();
     setStatus(restStatus);
     m_head->readAgain();
+    if (m_catalogue) m_catalogue->readAgain();
     showTotals();
     m_display.idle();
     if (m_quickInput && !m_panel && m_desk.shop.settings.is(Setting::pos_quick_input, '2'))

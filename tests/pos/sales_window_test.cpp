@@ -1,5 +1,6 @@
 #include "core/accounts.h"
 #include "framework/widgets/message_box.h"
+#include "framework/widgets/tile.h"
 #include "merchandise/window_list.h"
 #include "pos/sales_lines.h"
 #include "pos/test_till.h"
@@ -98,6 +99,15 @@ TEST_F(SalesWindowTest, ASaleWithoutAnInvoiceBearsNoTaxFromItsStart) {
         press(*window, Qt::Key_F3);
         EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp ORDER BY id DESC").number(), each.total);
     }
+}
+
+TEST_F(SalesWindowTest, TilesShowANewPriceFromTheNextSaleOn) {
+    const auto *tile = static_cast<Tile *>(window->findChild<Key *>("Thobj1"));
+    shop.store.write([&] {
+        shop.store.execute("UPDATE goods SET listprice=? WHERE goodno=?", {Decimal(123), tile->code()});
+    });
+    press(*window, Qt::Key_F10);
+    EXPECT_EQ(tile->goods().price, "123");
 }
 
 TEST_F(SalesWindowTest, AShopMayNumberItsSalesByHand) {
