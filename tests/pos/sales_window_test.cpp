@@ -157,12 +157,17 @@ TEST_F(SalesWindowTest, TheNextShiftTakesOverTheOpenSale) {
         press(*window, Qt::Key_H, Qt::AltModifier);
         return shop.session.shift;
     };
-    EXPECT_EQ(change("002\r7\r\r"), "早班");
+    shop.session.shift.clear();
+    press(*window, Qt::Key_F10);
+    const auto *shown = window->findChild<QLabel *>("Getkey13");
+    EXPECT_EQ(shown->text(), "無班別");
+    EXPECT_EQ(change("002\r7\r\r"), "");
     EXPECT_EQ(shop.messages.last(), "S 請輸入正確的登入資訊或班別有誤,無法換班");
     EXPECT_EQ(window->sale()["salesno"].text(), "S01");
     EXPECT_EQ(change("002\r7\rnight\r"), "night");
     EXPECT_EQ(window->sale()["salesno"].text(), "002");
     EXPECT_EQ(window->sale()["schno"].text(), "night");
+    EXPECT_EQ(shown->text(), "night");
 }
 
 TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
