@@ -156,6 +156,7 @@ bool SalesWindow::wantsNumber() const {
 
 void SalesWindow::pay() {
     if (!takeWaitingEntry()) return;
+    if (m_last && m_sale.lineCount() == 0) return; // no message covers the change
     if (m_sale.lineCount() > 0 && wantsNumber()) return setStatus("帳單單號");
     const int missed = m_missed->count(); // later ones are the next customer's
     if (const auto done = checkout(m_desk, m_sale, m_display, m_choices)) {

@@ -45,6 +45,9 @@ TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
     EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM opitem").integer(), 2);
     EXPECT_FALSE(QDir(shop.folder.filePath("invoices")).entryList({"*.pdf"}).isEmpty()) << "the invoice";
     EXPECT_EQ(window->sale().lineCount(), 0) << "the next sale is open";
+    for (const Qt::Key once : {Qt::Key_F3, Qt::Key_F5}) press(*window, once); // too often
+    EXPECT_EQ(shop.messages.asked, QStringList());
+    EXPECT_EQ(window->findChild<QLabel *>("Stextbox3")->text(), "找零 658");
     picture(*window, "after");
 }
 
