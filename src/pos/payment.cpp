@@ -376,6 +376,7 @@ void PaymentWindow::confirm() {
         amounts << m_sale.tender(each).text(0);
     log("Scmdbtn13", "payf結帳_E", amounts.join(u'/'));
     m_sale.set("cardtype", m_cardKind->checkedId());
+    if (m_sale.tender(Tender::Card).isZero()) m_sale.set("crdno", ""); // of a card that wasn't used after all
     accept();
 }
 

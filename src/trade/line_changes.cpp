@@ -14,6 +14,10 @@ void changeGoods(Sale &sale, int at, const std::function<void(SaleLine &)> &chan
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark) {
     sale.change([&] {
         changeGoods(sale, at, [&](SaleLine &line) {
+            // Another price takes the place of a gift or a discount on the line.
+            if (price != line.price() && (line.isGift() || line.kindText().startsWith(kind::discount)) &&
+                line.price() >= 0)
+                line.set("okind", "");
             line.setQuantity(quantity);
             line.setPrice(price);
             line.set("rem", remark);
