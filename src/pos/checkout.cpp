@@ -80,13 +80,15 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     bool prints = choices.printsInvoice.value_or(usuallyInvoiced(shop.settings));
     const TaxKind ownKind = sale.taxKind();
     auto backToOwnKind = qScopeGuard([&] { sale.setTaxKind(ownKind); });
-    sale.setTaxKind(choices.taxKind.value_or(ownKind));
+    const auto chosenKind = std::exchange(choices.taxKind, {});
+    sale.setTaxKind(chosenKind.value_or(ownKind));
     Decimal charge;
     const bool payable = attempt(shop, [&] {
         charge = addServiceCharge(shop, sale);
         if (const auto refused = checkoutRefusal(shop, sale, prints)) throw Refusal(*refused);
     });
     if (!payable) {
+        choices.taxKind = chosenKind;
         removeServiceCharge(shop.settings, sale);
         return std::nullopt;
     }
