@@ -12,16 +12,19 @@ void CustomerDisplay::idle() {
     m_screen.clear();
 }
 
-void CustomerDisplay::line(const DisplayLine &line, Decimal total) {
+void CustomerDisplay::line(const DisplayLine &line, Decimal total, bool charged) {
     const DisplayFormat f = format();
-    show(f, displayText::line(f, line, total));
+    show(f, displayText::line(f, line, total, charged));
 }
 
-void CustomerDisplay::show(const Sale &sale, const SaleNews &news) {
-    m_screen.show(sale, news);
-    if (news.line < 0) return line({}, sale.total());
-    const SaleLine &shown = sale.line(news.line);
-    line({shown.name(), shown.quantity(), shown.price(), shown.amount(sale.rules())}, sale.total());
+void CustomerDisplay::show(const Sale &sale, const SaleNews &news, const SaleDue &due) {
+    m_screen.show(sale, news, due);
+    DisplayLine line;
+    if (news.line >= 0) {
+        const SaleLine &shown = sale.line(news.line);
+        line = {shown.name(), shown.quantity(), shown.price(), shown.amount(sale.rules())};
+    }
+    this->line(line, due.total, !due.charge.isZero());
 }
 
 void CustomerDisplay::due(Decimal total) {

@@ -12,9 +12,10 @@ public:
     explicit CustomerDisplay(Shop &shop);
 
     void idle();
-    void line(const DisplayLine &line, Decimal total);
+    /// `charged`: the total holds a service charge.
+    void line(const DisplayLine &line, Decimal total, bool charged = false);
     /// Call it after a change of the sale's lines.
-    void show(const Sale &sale, const SaleNews &news);
+    void show(const Sale &sale, const SaleNews &news, const SaleDue &due);
     void due(Decimal total);
     void paid(Decimal due, Decimal paid); ///< paid 0: all tenders were taken back
     void change(Decimal change);

@@ -64,13 +64,15 @@ DisplayText displayText::idle(const DisplayFormat &format) {
     return {};
 }
 
-DisplayText displayText::line(const DisplayFormat &format, const DisplayLine &line, Decimal total) {
+DisplayText displayText::line(const DisplayFormat &format, const DisplayLine &line, Decimal total,
+                              bool charged) {
     const QString amount = line.amount.text(format.amountDecimals), sum = total.text(format.amountDecimals);
     switch (format.model) {
     case DisplayModel::Wide: {
         QStringList rows{line.name, detail(line.quantity.text(format.quantityDecimals), amount)};
         if (line.name.isEmpty()) rows.move(0, 1);
-        return {wideRows(rows << labelled(QStringLiteral("小計："), sum, wideCharacters))};
+        const QString caption = charged ? QStringLiteral("含服務費") : QStringLiteral("小計：");
+        return {wideRows(rows << labelled(caption, sum, wideCharacters))};
     }
     case DisplayModel::Text:
         return {textRows(labelled(QStringLiteral("PRICE:"), amount, textRow),

@@ -37,7 +37,8 @@ struct DisplayText {
 
 namespace displayText {
 DisplayText idle(const DisplayFormat &format);
-DisplayText line(const DisplayFormat &format, const DisplayLine &line, Decimal total);
+/// `charged`: the total holds a service charge, which a display with Chinese characters names.
+DisplayText line(const DisplayFormat &format, const DisplayLine &line, Decimal total, bool charged);
 DisplayText due(const DisplayFormat &format, Decimal total);
 DisplayText paid(const DisplayFormat &format, Decimal due, Decimal paid);
 DisplayText change(const DisplayFormat &format, Decimal change);

@@ -102,12 +102,15 @@ Row SecondScreen::headOf(const Sale &sale, int at) {
     return head;
 }
 
-void SecondScreen::show(const Sale &sale, const SaleNews &news) {
+void SecondScreen::show(const Sale &sale, const SaleNews &news, const SaleDue &due) {
     if (!m_on) return;
     const bool withRemark = news.headline == SaleNews::LineAndRemark;
     Row head = headOf(sale, news.headline == SaleNews::Blank ? -1 : news.line);
     if (withRemark && news.line >= 0)
         head.set("scr_line1", head["scr_line1"].text() + "  " + sale.line(news.line).remark());
+    const int decimals = sale.rules().amountDecimals;
+    head.set("tamount", due.total.rounded(decimals));
+    if (!due.charge.isZero()) head.set("scr_line3", "服務費 " + due.charge.text(decimals));
     Rows lines;
     for (const SaleLine &line : sale.lines()) {
         Row &row = lines.emplace_back(m_blankLine);

@@ -1,6 +1,6 @@
 #pragma once
 #include "schema/schema.h"
-#include "trade/sale.h"
+#include "trade/discounts.h"
 
 struct Shop;
 
@@ -22,7 +22,7 @@ public:
     void stop();
 
     void clear(); ///< a new sale, or none
-    void show(const Sale &sale, const SaleNews &news);
+    void show(const Sale &sale, const SaleNews &news, const SaleDue &due);
     /// The head takes these fields. `lines` are all of the sale, each with its pkno; without them the list
     /// stays.
     void show(const Row &head, const std::optional<Rows> &lines);

@@ -114,8 +114,12 @@ void CataloguePanel::turn(CataloguePages::Turn turn) {
     showCategory(0);
 }
 
+void CataloguePanel::readAgain() {
+    m_shop.store.readTogether([this] { showCategory(m_tabs->checkedId()); });
+}
+
 void CataloguePanel::showCategory(int tab) {
-    if (tab >= int(m_pages.page().size())) return;
+    if (tab < 0 || tab >= int(m_pages.page().size())) return;
     const Row category = m_shop.store.find("posgset", "thno", m_pages.page()[tab]["thno"]);
     if (!category) return; // deleted meanwhile
     const bool prices = m_shop.settings.on(Setting::pos_tile_show_price);

@@ -30,6 +30,7 @@ public:
     int tiles() const { return m_shown; }
     void setTiles(int count);
     void turn(CataloguePages::Turn turn);
+    void readAgain(); ///< the tiles that are shown: names and prices may have changed
 
 signals:
     void chosen(const QString &goodsCode);

@@ -20,13 +20,8 @@
 namespace {
 const QString screen = QStringLiteral("前台收銀管理系統"); ///< in the change log
 
-/// Whether a sale gets an invoice when nobody says otherwise.
-bool usuallyPrints(const Settings &settings) {
-    return !settings.is(Setting::pos_noinvoice_tax, '0') || settings.is(Setting::pos_invoice_default, '0');
-}
-
-bool usesRoll(const Settings &settings, bool invoiceWanted) {
-    return invoiceOutput(settings, invoiceWanted) == InvoiceOutput::Roll;
+bool usesRoll(const Settings &settings, const Sale &sale, bool invoiceWanted) {
+    return invoiceOutput(settings, invoiceWanted && isInvoiced(sale.header())) == InvoiceOutput::Roll;
 }
 
 /// Buyers with a carrier, and those who give their invoice away, get none on paper.
@@ -53,7 +48,7 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted, DeviceRe
     const auto print = [&] {
         const auto paper = SalePaper::read(shop, number);
         if (!paper) return;
-        if (invoiceWanted && getsPaper(stored.header)) {
+        if (invoiceWanted && isInvoiced(stored.header) && getsPaper(stored.header)) {
             log("存檔完-列發票-START");
             tellProblem(shop.messages, printInvoice(shop, *paper, again));
             log("存檔完-列發票-END");
@@ -71,7 +66,7 @@ void handOver(Shop &shop, const StoredSale &stored, bool invoiceWanted, DeviceRe
 
 std::optional<QString> checkoutRefusal(Shop &shop, const Sale &sale, bool invoiceWanted) {
     if (const auto refused = saleRefusal(shop, sale, invoiceWanted)) return refused;
-    return usesRoll(shop.settings, invoiceWanted) ? roll::refusal(shop) : std::nullopt;
+    return usesRoll(shop.settings, sale, invoiceWanted) ? roll::refusal(shop) : std::nullopt;
 }
 
 std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &display,
@@ -82,22 +77,25 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     };
     if (!mayUse(shop.session, shop.messages, Guarded::Checkout)) return std::nullopt;
 
-    bool prints = choices.printsInvoice.value_or(usuallyPrints(shop.settings));
+    bool prints = choices.printsInvoice.value_or(usuallyInvoiced(shop.settings));
     const TaxKind ownKind = sale.taxKind();
     auto backToOwnKind = qScopeGuard([&] { sale.setTaxKind(ownKind); });
-    sale.setTaxKind(choices.taxKind.value_or(ownKind));
+    const auto chosenKind = std::exchange(choices.taxKind, {});
+    sale.setTaxKind(chosenKind.value_or(ownKind));
     Decimal charge;
     const bool payable = attempt(shop, [&] {
         charge = addServiceCharge(shop, sale);
         if (const auto refused = checkoutRefusal(shop, sale, prints)) throw Refusal(*refused);
     });
     if (!payable) {
+        choices.taxKind = chosenKind;
         removeServiceCharge(shop.settings, sale);
         return std::nullopt;
     }
     display.due(sale.total());
 
-    PaymentWindow payment(desk, sale, display, charge, prints);
+    // Quick cash takes the whole sum that stood on the screen.
+    PaymentWindow payment(desk, sale, display, charge, prints, !choices.quickCash);
     if (choices.quickCash) payment.payCash(); // the window shows only when cash doesn't settle the sale
     const bool paid = payment.result() == QDialog::Accepted || payment.exec() == QDialog::Accepted;
     log("付款結束");
@@ -110,7 +108,7 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     prints = payment.printsInvoice();
     choices.printsInvoice = prints;
     choices.taxKind = sale.taxKind() == ownKind ? std::nullopt : std::optional(sale.taxKind());
-    if (usesRoll(shop.settings, prints) && !roll::isReady(shop)) {
+    if (usesRoll(shop.settings, sale, prints) && !roll::isReady(shop)) {
         desk.open("errorhint");
         return std::nullopt;
     }

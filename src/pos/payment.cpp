@@ -39,7 +39,7 @@ bool isSwitchedOff(const Settings &settings, Setting tender) {
 }
 
 PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge,
-                             bool printsInvoice)
+                             bool printsInvoice, bool proposes)
     : QDialog(desk.parent)
     , m_desk(desk.under(this))
     , m_sale(sale)
@@ -51,7 +51,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     m_pause.setSingleShot(true);
     m_pause.setInterval(300);
     connect(&m_pause, &QTimer::timeout, this, &PaymentWindow::showCustomer);
-    offsetPrepayment();
+    if (proposes) offsetPrepayment();
     setObjectName("payform");
     setWindowTitle("結帳");
     auto *row = new QHBoxLayout(this);
@@ -78,10 +78,12 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
         }
 }
 
-/// What the customer has paid in advance is taken first, where the shop wants it so.
+/// What the customer has paid in advance is taken first, where the shop wants it so. A sale that is open
+/// again after a refused save keeps what was paid.
 void PaymentWindow::offsetPrepayment() {
     const Settings &settings = m_desk.shop.settings;
     if (!settings.on(S::pre_enabled) || !settings.on(S::pre_offset_autofill)) return;
+    if (isSwitchedOff(settings, S::pos_pay_off_other2) || !m_sale.tendered().isZero()) return;
     const Decimal balance = balanceOf(m_desk.shop.store, Balance::Prepaid, m_sale.customer());
     m_sale.setTender(Tender::Other2, std::max(Decimal(), std::min(balance, m_sale.total())));
 }
@@ -348,7 +350,10 @@ void PaymentWindow::redeemPoints(QLineEdit *field) {
 void PaymentWindow::enterCarrier() { m_desk.with(m_sale).open("loveadd"); }
 
 QString PaymentWindow::problem() const {
-    if (m_sale.tendered() >= 100'000'000) return "S 數量或金額太大,請重新輸入";
+    // Nobody hands over so much more than is due: a barcode has landed among the digits.
+    const Decimal tooMuch = std::max(Decimal(), m_sale.total()) + 10'000;
+    if (m_sale.tendered() >= 100'000'000 || m_sale.tender(Tender::Cash) >= tooMuch)
+        return "S 數量或金額太大,請重新輸入";
     if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";
     if (const auto refused = paymentRefusal(m_desk.shop, m_sale.header())) return *refused;
     if (m_printsInvoice != m_printedAtFirst)
@@ -371,6 +376,7 @@ void PaymentWindow::confirm() {
         amounts << m_sale.tender(each).text(0);
     log("Scmdbtn13", "payf結帳_E", amounts.join(u'/'));
     m_sale.set("cardtype", m_cardKind->checkedId());
+    if (m_sale.tender(Tender::Card).isZero()) m_sale.set("crdno", ""); // of a card that wasn't used after all
     accept();
 }
 
@@ -401,7 +407,9 @@ void PaymentWindow::togglePrinting() {
     m_printsInvoice = !m_printsInvoice;
     m_printKey->setText(m_printsInvoice ? "要印發票" : "不印發票");
     if (!m_desk.shop.settings.is(S::pos_noinvoice_tax, '0')) return;
-    m_sale.setTaxKind(m_printsInvoice ? defaultTaxKind(m_desk.shop.settings) : TaxKind::Zero);
+    m_sale.setTaxKind(!m_printsInvoice    ? TaxKind::Zero
+                      : m_sale.listsTax() ? TaxKind::Included
+                                          : defaultTaxKind(m_desk.shop.settings));
     count();
 }
 

@@ -15,8 +15,9 @@ class QButtonGroup;
 class PaymentWindow : public QDialog {
     Q_OBJECT
 public:
+    /// `proposes`: prepaid money stands in the sale at first, where the shop wants it so.
     PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &display, Decimal serviceCharge,
-                  bool printsInvoice);
+                  bool printsInvoice, bool proposes);
 
     bool printsInvoice() const { return m_printsInvoice; }
     /// What is still due in cash, confirmed at once.

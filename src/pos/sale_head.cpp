@@ -62,6 +62,7 @@ SaleHead::SaleHead(Shop &shop, const Sale &sale) : m_shop(shop), m_sale(sale) {
 }
 
 void SaleHead::readAgain() {
+    m_hasShifts = bool(m_shop.store.readOne("SELECT id FROM possch LIMIT 1"));
     m_customer.reset();
     m_taxKind.reset();
     follow();
@@ -74,6 +75,7 @@ void SaleHead::follow() {
         {"Fgetkey1", "tradeno"}, {"Getkey2", "tradetime"}, {"Getkey9", "salesno"}, {"Getkey13", "schno"},
         {"Getkey12", "stno"},    {"Getkey5", "idno"},      {"Getkey15", "useno"},  {"Getkey17", "addresss"}};
     for (const auto &[control, column] : texts) put(control, m_sale[column].text());
+    if (m_hasShifts && m_sale["schno"].isBlank()) put("Getkey13", "無班別");
     // It goes with the sale, also when its payment is cancelled and its lines are deleted.
     if (m_sale["donamark"].on())
         put("carrier", m_sale["loveid"].text(), "發票捐贈");

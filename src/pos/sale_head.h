@@ -30,6 +30,7 @@ private:
     const Sale &m_sale;
     std::optional<QString> m_customer; ///< whose fields are shown
     std::optional<TaxKind> m_taxKind;  ///< whose next invoice number is shown
+    bool m_hasShifts = false;
     std::map<QString, QLabel *> m_labels;
     QLabel *m_clock;
     int m_height = 0;

@@ -50,7 +50,7 @@ const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
         {"客戶修改", "代號、會員卡號或電話", &SalesWindow::enterCustomer, true},
         {"修改項次", "要修改的項次", &SalesWindow::enterLineToChange},
         {"刪除項次", "要刪除的項次", &SalesWindow::enterLineToRemove},
-        {"帳單單號", "輸入單號後再結帳", &SalesWindow::enterNumber},
+        {"帳單單號", "輸入單號後再結帳", &SalesWindow::enterNumber, true},
     };
     const auto found = std::ranges::find_if(
         meanings, [&](const Meaning &meaning) { return status == QString::fromUtf8(meaning.status); });
@@ -104,6 +104,13 @@ bool SalesWindow::takeWaitingEntry() {
     return m_said == said && closeEditor(true); // a line's number opens it
 }
 
+/// Whether a scan is goods although a customer or a number is asked for. A member's card may look like the
+/// label of a scale.
+bool SalesWindow::isGoods(const QString &scan) const {
+    Shop &shop = m_desk.shop;
+    return goodsByCode(shop.store, scan) || (!knownCustomer(shop.store, scan) && findCode(shop, scan).goods);
+}
+
 /// A scan arrives here before the Enter or Tab that ends it.
 void SalesWindow::customEvent(QEvent *event) {
     if (event->type() == MissedScanEvent::type)
@@ -114,8 +121,7 @@ void SalesWindow::customEvent(QEvent *event) {
     const bool isEntry = typedField() == m_input && meaning && meaning->canBeScanned;
     if (isEntry && m_status == restStatus) return;
     const bool searches = m_panel && !editor() && m_panel->isAncestorOf(typedField());
-    // A member's card or a business number; goods are goods all the same.
-    if ((isEntry || searches) && !findCode(m_desk.shop, scan->code).goods) return;
+    if ((isEntry || searches) && !isGoods(scan->code)) return;
     event->accept();
     scan->takeBack();
     m_input->setFocus();
@@ -142,7 +148,7 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
     if (const SaleLine &line = result.combination; result.outcome == EntryResult::Combination)
         m_desk.with(m_sale).open("bomadd", {line.code(), line.price(), line.quantity()});
     if (result.opensChange && m_desk.shop.session.may(Guarded::ChangeLine)) editLine(result.line);
-    return !result.keepsEntry;
+    return true;
 }
 
 void SalesWindow::sellTile(const QString &code) {

@@ -133,12 +133,14 @@ void SalesWindow::log(const char *control, const QString &action) {
 void SalesWindow::nextSale() {
     log("newbtn", "START");
     startSale(m_desk.shop, m_sale);
+    m_sale.setTaxKind(startingTaxKind(m_desk.shop.settings));
     m_desk.shop.log.insert(windowTitle(), {}, "newbtn",
                            "新增跨夜mark" + m_desk.shop.settings.text(Setting::shift_overnight_rule));
     m_choices = {};
     m_input->clear();
     setStatus(restStatus);
     m_head->readAgain();
+    if (m_catalogue) m_catalogue->readAgain();
     showTotals();
     m_display.idle();
     if (m_quickInput && !m_panel && m_desk.shop.settings.is(Setting::pos_quick_input, '2'))
@@ -154,6 +156,7 @@ bool SalesWindow::wantsNumber() const {
 
 void SalesWindow::pay() {
     if (!takeWaitingEntry()) return;
+    if (m_last && m_sale.lineCount() == 0) return; // no message covers the change
     if (m_sale.lineCount() > 0 && wantsNumber()) return setStatus("帳單單號");
     const int missed = m_missed->count(); // later ones are the next customer's
     if (const auto done = checkout(m_desk, m_sale, m_display, m_choices)) {
@@ -202,6 +205,7 @@ void SalesWindow::recall() {
     if (m_sale.lineCount() > 0 && !m_desk.shop.messages.ask("N取回後,目前這筆交易的明細將被取消,是否繼續"))
         return;
     if (attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); })) m_choices = {};
+    showTotals();
     m_head->readAgain();
 }
 

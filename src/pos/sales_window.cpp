@@ -36,7 +36,7 @@ SalesWindow::SalesWindow(const Desk &desk)
     connect(&m_sale, &Sale::changed, this, [this](const SaleNews &news) {
         showTotals();
         showCurrentLine();
-        m_display.show(m_sale, news);
+        m_display.show(m_sale, news, due());
     });
     nextSale();
     finishWindow(m_desk, *this, WindowSize::Full);
@@ -44,6 +44,10 @@ SalesWindow::SalesWindow(const Desk &desk)
     if (settings.is(Setting::pos_quick_input, '2')) quickInput();
     if (const QString library = roll::libraryName(settings); !library.isEmpty())
         installedLibrary(desk.shop, library); // a missing library is told now, not while a customer waits
+}
+
+SaleDue SalesWindow::due() const {
+    return dueOf(m_desk.shop, m_sale, m_choices.taxKind.value_or(m_sale.taxKind()));
 }
 
 void SalesWindow::showTotals() {
@@ -57,12 +61,13 @@ void SalesWindow::showTotals() {
         m_total->setText("找零 " + amountText(settings, m_last->change));
         return;
     }
-    m_counts->setText(QString("項目 %1　總數 %2\n小計 %3　稅額 %4%5")
+    const SaleDue due = this->due();
+    const QString charge = due.charge.isZero() ? QString() : "　服務費 " + amountText(settings, due.charge);
+    m_counts->setText(QString("項目 %1　總數 %2\n小計 %3%4　稅額 %5%6")
                           .arg(m_sale.lineCount())
-                          .arg(quantityText(settings, m_sale.quantity()),
-                               amountText(settings, m_sale.amount()), amountText(settings, m_sale.tax()),
-                               m_sale.listsTax() ? "　V" : ""));
-    m_total->setText(amountText(settings, m_sale.total()));
+                          .arg(quantityText(settings, m_sale.quantity()), amountText(settings, due.amount),
+                               charge, amountText(settings, due.tax), m_sale.listsTax() ? "　V" : ""));
+    m_total->setText(amountText(settings, due.total));
 }
 
 void SalesWindow::showCurrentLine() {

@@ -70,6 +70,7 @@ private:
     QWidget *makeCallerPanels(); ///< nullptr without a box
     void takeCall(const Call &call);
 
+    SaleDue due() const; ///< what the sale would be paid with now
     void showTotals();
     void showCurrentLine();
     void editKind(); ///< of the current line, in its cell
@@ -88,6 +89,7 @@ private:
     bool attempt(const std::function<void()> &steps);
     /// What is typed and not entered yet belongs to the sale. False when there was something wrong with it.
     bool takeWaitingEntry();
+    bool isGoods(const QString &scan) const;
     bool sell(const QString &code, const EntryRules &rules);
     void sellTile(const QString &code);
     bool enterGoods(const QString &entry);

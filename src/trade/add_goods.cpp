@@ -32,9 +32,11 @@ struct Entry {
         return true;
     }
 
+    /// A label's price is that of the whole pack, whatever lies on the scale.
     bool isWeighed() const {
-        return found.goods["weightmk"].on() && !rules.price && is(Setting::scale_enabled) &&
-               !is(Setting::scale_port_closed) && !(rules.isTile && is(Setting::scale_skip_on_tiles));
+        return found.goods["weightmk"].on() && !rules.price && found.price <= 0 &&
+               is(Setting::scale_enabled) && !is(Setting::scale_port_closed) &&
+               !(rules.isTile && is(Setting::scale_skip_on_tiles));
     }
 
     SaleLine makeLine() const {
@@ -56,21 +58,14 @@ struct Entry {
         return line;
     }
 
-    /// A price that came in a barcode holds for that unit only. Where barcodes have prices, goods join lines
-    /// that were entered at the same one.
-    bool sharesPrice(const SaleLine &line, const SaleLine &other) const {
-        if (found.price > 0) return other.price() == line.price();
-        return !hasPricesInBarcodes(shop.settings) || other["saleprice2"] == line["saleprice2"];
-    }
-
-    /// A line that this one can join; -1 when it needs its own.
+    /// A line of the same price that this one can join; -1 when it needs its own.
     int lineToJoin(const SaleLine &line) const {
         if (!is(Setting::pos_accumulate_same) || rules.price || !found.serial.isEmpty()) return -1;
         if (sellsBySerial(shop.settings) && !rules.joinsWithSerials) return -1;
         const auto &lines = sale.lines();
         const auto same = std::ranges::find_if(lines, [&](const SaleLine &other) {
             return other.code() == line.code() && !other.isAttached() && !other.isGift() &&
-                   other["sno"].isBlank() && sharesPrice(line, other);
+                   other["sno"].isBlank() && other.price() == line.price();
         });
         return same == lines.end() ? -1 : int(same - lines.begin());
     }
@@ -123,7 +118,6 @@ struct Entry {
         const auto sold = [&](const SaleLine &line) { return line["sno"].text() == found.serial; };
         if (!found.serial.isEmpty() && std::ranges::any_of(sale.lines(), sold)) {
             refuse("S 此序號已存在明細中");
-            result.keepsEntry = true;
             return false;
         }
         if (is(Setting::goods_unit_conv) && !rules.price)

@@ -36,7 +36,6 @@ struct EntryResult {
     } outcome = Nothing;
     int line = -1;            ///< the line added or joined
     QStringList problems;     ///< to be shown one after the other
-    bool keepsEntry = false;  ///< the typed code stays for another try
     bool opensChange = false; ///< the line editor opens next
 
     // For combination goods: what would have become a line.

@@ -75,5 +75,8 @@ std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale) {
         settings.on(Setting::pre_enabled) && !offset.isZero() &&
         offset > balanceOf(shop.store, Balance::Prepaid, customer))
         return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
+    if (settings.on(Setting::pts_enabled) && settings.is(Setting::pts_redeem_mode, '1') &&
+        !sale["othpay3"].isBlank() && sale["usepoint"].isBlank())
+        return "S 扣抵點數為0,不可折抵金額";
     return {};
 }

@@ -1,5 +1,8 @@
 #include "trade/discounts.h"
+#include "base/big5.h"
+#include "schema/schema.h"
 #include "trade/service_charge.h"
+#include "trade/tax.h"
 #include <algorithm>
 
 namespace {
@@ -15,6 +18,22 @@ SaleLine specialLine(Shop &shop, const Sale &sale, const QString &code, Decimal 
 bool chargesService(const Settings &settings) {
     return settings.on(Setting::pos_service_charge) &&
            !settings.decimal(Setting::pos_service_charge_pct).isZero();
+}
+
+bool isServiceCharge(const Settings &settings, const SaleLine &line) {
+    return chargesService(settings) &&
+           line.code() == specialGoods(settings, Setting::pos_service_charge_goods);
+}
+
+/// The line for service in a sale whose other lines come to this amount. An empty sale gets none.
+std::optional<SaleLine> serviceLine(Shop &shop, const Sale &sale, Decimal amount) {
+    const Settings &settings = shop.settings;
+    const bool sells = std::ranges::any_of(sale.lines(), [&](const SaleLine &line) {
+        return !line.quantity().isZero() && !isServiceCharge(settings, line);
+    });
+    if (!sells || !chargesService(settings)) return {};
+    return specialLine(shop, sale, specialGoods(settings, Setting::pos_service_charge_goods),
+                       serviceCharge(settings, amount), "服務費");
 }
 
 /// Takes out all lines of a special goods.
@@ -103,6 +122,7 @@ Decimal amountBeforePoints(const Settings &settings, const Sale &sale) {
 }
 
 void discountByPoints(Shop &shop, Sale &sale, Decimal amount, Decimal points) {
+    if (points <= 0) throw Refusal("S 扣抵點數為0,不可折抵金額");
     const Settings &settings = shop.settings;
     const SaleLine own =
         specialLine(shop, sale, specialGoods(settings, Setting::pts_discount_goods), 0, "點數折讓");
@@ -148,6 +168,7 @@ void discountLineTo(Sale &sale, Decimal percent) {
             line.set("discrate", percent);
             line.setPrice(Decimal::ratio(line.price(), percent, 100, sale.rules().priceDecimals));
         });
+        cutSecondItems(sale, sale.line(sale.current()).goods.name);
         sale.show(sale.current(), SaleNews::Blank);
     });
 }
@@ -162,6 +183,7 @@ void allowOnLine(Sale &sale, Decimal amount) {
             line.setPrice(line.price() - amount);
             line.set("okind", kind::discount + amount.text(decimals));
         });
+        cutSecondItems(sale, sale.line(sale.current()).goods.name);
         sale.show(sale.current(), SaleNews::Blank);
     });
 }
@@ -195,23 +217,70 @@ void discountSecondItems(Shop &shop, Sale &sale) {
     });
 }
 
+bool namesGoods(const QString &remark, const QString &goods) {
+    static const int width = schema::tableNamed("opitem").field("rem")->width;
+    const auto kept = [](const QString &text) { return big5::fit(text, width).trimmed(); };
+    return !kept(goods).isEmpty() && kept(remark) == kept(goods);
+}
+
+void cutSecondItems(Sale &sale, const QString &goods) {
+    qint64 pairs = 0;
+    Decimal dearest;
+    for (const SaleLine &line : sale.lines()) {
+        if (line.price() <= 0 || line.isGift() || !namesGoods(line.goods.name, goods)) continue;
+        pairs += std::max(qint64(), line.quantity().whole() / 2);
+        dearest = std::max(dearest, line.price());
+    }
+    for (int at = sale.lineCount() - 1; at >= 0; --at) {
+        const SaleLine &line = sale.line(at);
+        const bool isDiscount = line.kindText() == kind::discount && line.price() < 0;
+        if (!isDiscount || !namesGoods(line.remark(), goods)) continue;
+        const Decimal left = std::min(line.quantity(), Decimal(pairs)),
+                      price = std::max(line.price(), -dearest);
+        pairs -= left.whole();
+        if (left.isZero())
+            sale.remove(at);
+        else if (left != line.quantity() || price != line.price())
+            sale.edit(at, [&](SaleLine &discount) {
+                discount.setQuantity(left);
+                discount.setPrice(price);
+            });
+    }
+}
+
 Decimal addServiceCharge(Shop &shop, Sale &sale) {
-    const Settings &settings = shop.settings;
     Decimal charge;
     sale.change([&] {
-        removeServiceCharge(settings, sale);
-        const bool sells =
-            std::ranges::any_of(sale.lines(), [](const SaleLine &line) { return !line.quantity().isZero(); });
-        if (!sells || !chargesService(settings)) return;
-        charge = serviceCharge(settings, sale.amount());
-        const QString code = specialGoods(settings, Setting::pos_service_charge_goods);
-        sale.append(specialLine(shop, sale, code, charge, "服務費"));
+        removeServiceCharge(shop.settings, sale);
+        std::optional<SaleLine> line = serviceLine(shop, sale, sale.amount());
+        if (!line) return;
+        charge = line->price();
+        sale.append(std::move(*line));
     });
     return charge;
 }
 
 void removeServiceCharge(const Settings &settings, Sale &sale) {
     if (!chargesService(settings)) return;
-    const QString code = specialGoods(settings, Setting::pos_service_charge_goods);
-    sale.change([&] { removeLines(sale, [&](const SaleLine &line) { return line.code() == code; }); });
+    sale.change(
+        [&] { removeLines(sale, [&](const SaleLine &line) { return isServiceCharge(settings, line); }); });
+}
+
+SaleDue dueOf(Shop &shop, const Sale &sale, TaxKind kind) {
+    const SaleRules &rules = sale.rules();
+    SaleSums sums = sale.sums();
+    if (chargesService(shop.settings))
+        for (const SaleLine &line : sale.lines())
+            if (isServiceCharge(shop.settings, line)) sums -= line.sums(rules);
+    SaleDue due;
+    due.amount = sums.amount;
+    // The checkout refuses to charge without goods for it.
+    if (!specialGoods(shop.settings, Setting::pos_service_charge_goods).isEmpty())
+        if (const auto line = serviceLine(shop, sale, sums.amount)) {
+            due.charge = line->price();
+            sums += line->sums(rules);
+        }
+    due.tax = addedTax(sums, kind, sale["taxrate"].number(), rules);
+    due.total = sums.amount + due.tax;
+    return due;
 }

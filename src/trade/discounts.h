@@ -28,10 +28,24 @@ void allowOnLine(Sale &sale, Decimal amount);
 /// Discounts every second unit of the goods that are marked for it. An earlier such discount is calculated
 /// anew.
 void discountSecondItems(Shop &shop, Sale &sale);
+/// Whether a second-item discount with this remark is for goods of this name. It keeps no more of a name than
+/// its field holds.
+bool namesGoods(const QString &remark, const QString &goods);
+/// After a change of lines with goods of this name: their second-item discounts take off no more pairs than
+/// are left, and no more than a unit costs. Lines may go.
+void cutSecondItems(Sale &sale, const QString &goods);
 
 /// Adds the service charge, in place of an earlier one. Gives its amount. An empty sale gets none.
 Decimal addServiceCharge(Shop &shop, Sale &sale);
 void removeServiceCharge(const Settings &settings, Sale &sale);
+
+/// What the checkout would make of an open sale now.
+struct SaleDue {
+    Decimal amount; ///< the lines without the service charge
+    Decimal charge, tax, total;
+};
+/// `kind` is how the sale will be taxed. A service charge that stands in the sale already counts once.
+SaleDue dueOf(Shop &shop, const Sale &sale, TaxKind kind);
 
 /// A goods code that the settings name for special lines; empty when it was never filled in. The discount on
 /// the whole sale and the service charge need no setting up: their code is all zeros until then.

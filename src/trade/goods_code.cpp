@@ -66,10 +66,6 @@ Rows unitsOf(Store &store, const QString &goods) {
     return units;
 }
 
-bool hasPricesInBarcodes(const Settings &settings) {
-    return hasParts(settings) && settings.on(Setting::goods_varcode_price_sel);
-}
-
 bool sellsBySerial(const Settings &settings) {
     return settings.on(Setting::goods_serial_enabled) && settings.on(Setting::goods_serial_at_pos);
 }
@@ -81,8 +77,9 @@ Row goodsByCode(Store &store, const QString &code) {
 }
 
 GoodsCode findCode(Shop &shop, const QString &code) {
-    GoodsCode found = findParts(shop, code);
-    if (!found.goods) found.goods = goodsByCode(shop.store, code);
+    GoodsCode found;
+    found.goods = goodsByCode(shop.store, code);
+    if (!found.goods) found = findParts(shop, code);
     if (found.goods) return found;
     if (sellsBySerial(shop.settings)) return findUnit(shop, code);
     found.goods =

@@ -16,16 +16,13 @@ struct GoodsCode {
 /// The goods with this goods code, or else with this barcode.
 Row goodsByCode(Store &store, const QString &code);
 
-/// All that a code can be, in this order: a barcode with parts, goods code, barcode, and the serial number of
+/// All that a code can be, in this order: goods code, barcode, a barcode with parts, and the serial number of
 /// a unit, or the maker's code where the shop doesn't sell by serial numbers.
 GoodsCode findCode(Shop &shop, const QString &code);
 
 /// The units in which the stock of these goods is sold, their own included: rows of goodno, goodname, unit,
 /// pqty (stock units in one) and ounit (stock unit).
 Rows unitsOf(Store &store, const QString &goods);
-
-/// Whether barcodes may hold the price of what they are stuck on.
-bool hasPricesInBarcodes(const Settings &settings);
 
 /// Whether the shop sells units by their serial numbers.
 bool sellsBySerial(const Settings &settings);

@@ -12,6 +12,8 @@ enum class InvoiceOutput {
 };
 /// `wanted`: the cashier's choice between 要印 and 不印.
 InvoiceOutput invoiceOutput(const Settings &settings, bool wanted);
+/// Whether a sale can have an invoice. None bears a sum of 0 or less, as after an exchange.
+inline bool isInvoiced(const Row &sale) { return sale["tamount"].number() > 0; }
 /// Whether the shop's invoices come out as the proofs of e-invoices.
 bool printsProofs(const Settings &settings);
 

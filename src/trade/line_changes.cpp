@@ -1,16 +1,28 @@
 #include "trade/line_changes.h"
+#include "trade/discounts.h"
 #include "trade/new_sale.h"
 #include "trade/weight.h"
 
+namespace {
+void changeGoods(Sale &sale, int at, const std::function<void(SaleLine &)> &change) {
+    sale.select(at); // it stays so when lines above it go
+    sale.edit(at, change);
+    cutSecondItems(sale, sale.line(at).goods.name);
+}
+}
+
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark) {
     sale.change([&] {
-        sale.edit(at, [&](SaleLine &line) {
+        changeGoods(sale, at, [&](SaleLine &line) {
+            // Another price takes the place of a gift or a discount on the line.
+            if (price != line.price() && (line.isGift() || line.kindText().startsWith(kind::discount)) &&
+                line.price() >= 0)
+                line.set("okind", "");
             line.setQuantity(quantity);
             line.setPrice(price);
             line.set("rem", remark);
         });
         sale.renumber();
-        sale.select(at);
     });
 }
 
@@ -38,23 +50,24 @@ void raiseLine(Sale &sale, int at, Decimal quantity) {
 
 void giveLine(Sale &sale, int at) {
     sale.change([&] {
-        sale.edit(at, [](SaleLine &line) {
+        changeGoods(sale, at, [](SaleLine &line) {
             line.setPrice(0);
             line.set("okind", kind::gift);
         });
-        sale.select(at);
     });
 }
 
 void removeLine(const Settings &settings, Sale &sale, int at) {
     sale.change([&] {
+        const QString goods = sale.line(at).goods.name;
+        sale.select(at);
         sale.remove(at);
+        cutSecondItems(sale, goods);
         sale.renumber();
         if (sale.lineCount() == 0) {
             sale.setListsTax(false);
-            sale.setTaxKind(defaultTaxKind(settings));
+            sale.setTaxKind(startingTaxKind(settings));
         }
-        sale.select(std::max(at - 1, 0));
         sale.show(sale.current(), SaleNews::Blank);
     });
 }

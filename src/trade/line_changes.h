@@ -11,8 +11,8 @@ void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QStri
 void raiseLine(Sale &sale, int at, Decimal quantity);
 /// Turns the line into a gift.
 void giveLine(Sale &sale, int at);
-/// Removes a line and makes the one before it current. A sale that becomes empty goes back to the default tax
-/// kind.
+/// Removes a line and makes the one before it current. A sale that becomes empty goes back to the tax kind
+/// with which it started.
 void removeLine(const Settings &settings, Sale &sale, int at);
 /// The index of the line with this number. Refuses a number that no line has.
 int findLine(const Sale &sale, int number);

@@ -22,6 +22,14 @@ TaxKind defaultTaxKind(const Settings &settings) {
     return settings.is(Setting::tax_default_kind, '2') ? TaxKind::Zero : TaxKind::Included;
 }
 
+bool usuallyInvoiced(const Settings &settings) {
+    return !settings.is(Setting::pos_noinvoice_tax, '0') || settings.is(Setting::pos_invoice_default, '0');
+}
+
+TaxKind startingTaxKind(const Settings &settings) {
+    return usuallyInvoiced(settings) ? defaultTaxKind(settings) : TaxKind::Zero;
+}
+
 void stampStart(Shop &shop, Row &header) {
     const QDateTime now = shop.clock.now();
     const QDate day = businessDay(shop.settings, now);

@@ -25,3 +25,8 @@ QString shownNumber(Shop &shop, const Row &header);
 
 /// The tax kind that a sale has until the cashier chooses another one.
 TaxKind defaultTaxKind(const Settings &settings);
+
+/// Whether the till's sales get an invoice when nobody says otherwise.
+bool usuallyInvoiced(const Settings &settings);
+/// The tax kind with which the till starts a sale: without an invoice it may be zero-rated.
+TaxKind startingTaxKind(const Settings &settings);

@@ -217,6 +217,9 @@ Row returnLine(Shop &shop, const ReturnDesk &at, const Row &asked) {
     const Decimal quantity = asked["tradeqty2"].number();
     if (quantity <= 0) throw Refusal("S 退貨數必須大於 0,請檢查");
     const Row sold = soldLine(shop, asked);
+    if (asked["saleprice"].number() > sold["saleprice"].number() ||
+        asked["bdiscount"].number() < std::min(Decimal(), sold["bdiscount"].number()))
+        throw Refusal("S 退貨金額不可高於原來的售價,請檢查");
     const Part part{sold["tradeqty"].number(), sold["left"].number(), quantity};
 
     const int decimals = shop.settings.number(Setting::sys_amount_decimals);

@@ -20,7 +20,7 @@ struct ReturnDesk {
 
 /// Stores one return for each of these returnable lines: all or none. Gives their headers. The customer gets
 /// back what the returned part was sold for, plus or minus what was changed in saleprice and bdiscount.
-/// Throws Refusal.
+/// Throws Refusal, also for more than the price at which the line was sold.
 Rows returnLines(Shop &shop, const ReturnDesk &at, const Rows &lines);
 
 /// The refund of a sale that may be returned as a whole, see refundOf(). Throws Refusal for any other.

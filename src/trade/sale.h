@@ -80,6 +80,7 @@ public:
     Decimal amount() const { return m_header["amount"].number(); } ///< the lines, before added tax
     Decimal tax() const { return m_header["tax"].number(); }       ///< added tax
     Decimal total() const { return m_header["tamount"].number(); }
+    const SaleSums &sums() const { return m_sums; }
 
     // Lines, in the order of entry
     const std::vector<SaleLine> &lines() const { return m_lines; }

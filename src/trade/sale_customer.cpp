@@ -18,14 +18,20 @@ void stopPayingFromBalances(const Settings &settings, Sale &sale) {
 }
 }
 
-Row findCustomer(Store &store, const QString &entry) {
+Row knownCustomer(Store &store, const QString &entry) {
     const QString key = entry.trimmed();
     if (!key.isEmpty())
         for (const char *field : {"ctmno", "membno", "tel1"})
             if (const Row customer = store.readOne(
                     QString("SELECT * FROM ctm WHERE %1=? ORDER BY ctmno, id LIMIT 1").arg(field), {key}))
                 return customer;
-    throw Refusal("S 無此客戶代號,請重新輸入");
+    return {};
+}
+
+Row findCustomer(Store &store, const QString &entry) {
+    const Row customer = knownCustomer(store, entry);
+    if (!customer) throw Refusal("S 無此客戶代號,請重新輸入");
+    return customer;
 }
 
 Row searchCustomer(Store &store, const Row &typed, bool bySecondTelephone) {
@@ -110,7 +116,7 @@ void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumbe
 
 void toggleListedTax(const Settings &settings, Sale &sale) {
     sale.setListsTax(!sale.listsTax());
-    sale.setTaxKind(sale.listsTax() ? TaxKind::Included : defaultTaxKind(settings));
+    sale.setTaxKind(sale.listsTax() ? TaxKind::Included : startingTaxKind(settings));
 }
 
 QString billingMonthOf(const Shop &shop, const Value &customer, QDate day) {

@@ -4,7 +4,9 @@
 
 /// Who buys. The rules behind the keys for customer and business number.
 
-/// Finds a customer by code, member card or telephone. Refuses an unknown one.
+/// The customer with this code, member card or telephone; an empty row when there is none.
+Row knownCustomer(Store &store, const QString &entry);
+/// The same, but refuses an unknown one.
 Row findCustomer(Store &store, const QString &entry);
 /// Finds a customer by the first of ctmno, tel1, mobtel, attention and ctmname that is filled in `typed`. The
 /// whole field must match. An empty row when there is nobody.
@@ -28,7 +30,7 @@ void takeRates(const Settings &settings, Sale &sale, const Row &customer);
 
 /// The buyer's business number on the invoice. An empty one makes the buyer a consumer.
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber);
-/// Switches between an invoice that lists net amount and tax and the installation's usual tax kind.
+/// Switches between an invoice that lists net amount and tax and the tax kind with which the sale started.
 void toggleListedTax(const Settings &settings, Sale &sale);
 
 /// The month to whose bill a sale or a return of that day belongs, by the customer's closing day.

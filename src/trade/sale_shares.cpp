@@ -66,7 +66,7 @@ private:
         const bool onSecond =
             discount["goodno"].text() == specialGoods(m_shop.settings, Setting::price_second_goods);
         const Weights weights = weigh([&](const Row &line, const LineShare &share) {
-            const bool meant = onSecond ? line["goodname"].text().startsWith(discount["rem"].text())
+            const bool meant = onSecond ? namesGoods(discount["rem"].text(), line["goodname"].text())
                                         : line["id"].integer() < discount["id"].integer();
             return meant ? share.amount : Decimal();
         });

@@ -10,8 +10,8 @@
 
 namespace {
 InvoicePlan planOf(const Settings &settings, const SaleRecord &record, bool invoiceWanted) {
-    return InvoicePlan(settings, invoiceOutput(settings, invoiceWanted), taxKindOf(record.header),
-                       int(record.lines.size()));
+    return InvoicePlan(settings, invoiceOutput(settings, invoiceWanted && isInvoiced(record.header)),
+                       taxKindOf(record.header), int(record.lines.size()));
 }
 
 /// A unit may have been sold since it was scanned: by another till, or while this sale was on hold.

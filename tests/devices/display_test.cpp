@@ -38,6 +38,8 @@ TEST_F(DisplayTest, wideDisplayShowsThreeRowsOfThirtyBytes) {
         "\x0C鳳梨酥　Ａ　　　　　　　　　　Ｘ　　　　２　　　　　　　７０小計：　　　　　　　　　１６０");
     EXPECT_EQ(shown([&](auto &d) { d.line({}, 160); }),
               "\x0CＸ　　　　０　　　　　　　　０" + blanks(30) + "小計：　　　　　　　　　１６０");
+    EXPECT_EQ(shown([&](auto &d) { d.line({}, 176, true); }),
+              "\x0CＸ　　　　０　　　　　　　　０" + blanks(30) + "含服務費　　　　　　　　１７６");
     EXPECT_EQ(
         shown([&](auto &d) { d.paid(160, 200); }),
         "\x0C合計：　　　　　　　　　１６０收款：　　　　　　　　　２００找零：　　　　　　　　　　４０");

@@ -38,15 +38,17 @@ TEST_F(SecondScreenTest, otherProgramReadsTheSale) {
     sell("紅茶", 2, 30);
     sell("綠茶", 1, 25);
     sell("奶茶", 1, 45);
-    screen.show(sale, {0, SaleNews::Line});
+    screen.show(sale, {0, SaleNews::Line}, {130, 13, 7, 150});
     EXPECT_EQ(head()["scr_line1"].text(), "紅茶");
     EXPECT_EQ(head()["scr_line2"].text(), "2 X 30=60");
-    EXPECT_EQ(head()["tamount"].number(), 130);
+    EXPECT_EQ(head()["tamount"].number(), 150);
+    EXPECT_EQ(head()["scr_line3"].text(), "服務費 13");
 
     sale.remove(1);
-    screen.show(sale, {1, SaleNews::LineAndRemark});
+    screen.show(sale, {1, SaleNews::LineAndRemark}, {105, 0, 0, 105});
     EXPECT_EQ(lines(), "紅茶少冰x2 綠茶x1- 奶茶少冰x1");
     EXPECT_EQ(head()["scr_line1"].text(), "奶茶  少冰");
+    EXPECT_EQ(head()["scr_line3"].text(), "");
     screen.paid(105, 200);
     EXPECT_EQ(head()["retcash"].number(), 95);
     EXPECT_EQ(head()["itemcount"].integer(), 3);
@@ -61,5 +63,5 @@ TEST_F(SecondScreenTest, filesThatCannotBeWrittenDoNotStopTheSale) {
     QFile::remove(shop.folder.filePath("Scr2_data.DBF"));
     QDir().mkpath(shop.folder.filePath("Scr2_data.DBF"));
     sell("紅茶", 2, 30);
-    EXPECT_NO_THROW(screen.show(sale, {}));
+    EXPECT_NO_THROW(screen.show(sale, {}, {}));
 }

@@ -82,7 +82,7 @@ TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     sell("A002", 380);
     ASSERT_TRUE(pay([&](QWidget &payment) {
         press(payment, Qt::Key_F5), type(payment, "1");
-        press(payment, Qt::Key_F4), type(payment, "99999999");
+        press(payment, Qt::Key_F4), type(payment, "10380"); // more than anybody hands over
         press(payment, Qt::Key_F3);
         EXPECT_EQ(shop.messages.last(), "S 數量或金額太大,請重新輸入");
         type(payment, "378"); // one dollar short
@@ -248,6 +248,26 @@ TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
         type(payment, "25\r");
     }));
     EXPECT_EQ(shop.store.find("ctm", "ctmno", "P1")["prepay"].number(), Decimal(5));
+}
+
+TEST_F(CheckoutTest, PrepaidMoneyIsProposedOnlyInThePayment) {
+    shop.settings.set(Setting::pre_enabled, true);
+    shop.settings.set(Setting::pre_offset_autofill, true);
+    shop.add("ctm", {{"ctmno", "P1"}, {"prepay", 3000}});
+    sale.set("ctmno", "P1");
+    sell("A002", 380);
+    shop.settings.set(Setting::pos_pay_off_enabled, true);
+    shop.settings.set(Setting::pos_pay_off_other2, '1');
+    EXPECT_FALSE(pay([&](QWidget &payment) {
+        EXPECT_EQ(sale.tendered(), 0) << "a way to pay that the shop has switched off";
+        press(payment, Qt::Key_F10);
+    }));
+    shop.settings.set(Setting::pos_pay_off_enabled, false);
+
+    choices.quickCash = true;
+    ASSERT_TRUE(pay({}));
+    EXPECT_EQ(stored()["cashpay"].number(), 380);
+    EXPECT_EQ(stored()["othpay2"].number(), 0);
 }
 
 TEST_F(CheckoutTest, OnlyMoneyGivesChange) {

@@ -48,12 +48,14 @@ struct RandomKeys : TestTill {
     }
 
     void payAtRandom(QWidget &payment) {
+        const auto *asked = payment.findChild<QLabel *>("Getkey3");
+        EXPECT_EQ(window->findChild<QLabel *>("Stextbox3")->text(), asked->text()) << "what the till shows";
         for (int keys = upTo(3); keys > 0 && payment.isVisible(); --keys) {
             if (upTo(4) == 0) press(payment, any(std::array{Qt::Key_2, Qt::Key_3}), Qt::AltModifier);
             press(payment, any(std::array{Qt::Key_F4, Qt::Key_F5, Qt::Key_F7, Qt::Key_F9, Qt::Key_F12}));
             type(payment, anyNumber());
         }
-        due = Decimal::from(payment.findChild<QLabel *>("Getkey3")->text());
+        due = Decimal::from(asked->text());
         if (upTo(1)) press(payment, Qt::Key_F3);
         if (payment.isVisible()) press(payment, Qt::Key_5, Qt::AltModifier);
     }

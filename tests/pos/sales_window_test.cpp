@@ -1,5 +1,6 @@
 #include "core/accounts.h"
 #include "framework/widgets/message_box.h"
+#include "framework/widgets/tile.h"
 #include "merchandise/window_list.h"
 #include "pos/sales_lines.h"
 #include "pos/test_till.h"
@@ -44,7 +45,72 @@ TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
     EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM opitem").integer(), 2);
     EXPECT_FALSE(QDir(shop.folder.filePath("invoices")).entryList({"*.pdf"}).isEmpty()) << "the invoice";
     EXPECT_EQ(window->sale().lineCount(), 0) << "the next sale is open";
+    for (const Qt::Key once : {Qt::Key_F3, Qt::Key_F5}) press(*window, once); // too often
+    EXPECT_EQ(shop.messages.asked, QStringList());
+    EXPECT_EQ(window->findChild<QLabel *>("Stextbox3")->text(), "找零 658");
     picture(*window, "after");
+}
+
+TEST_F(SalesWindowTest, TheBigFigureIsWhatCashPays) {
+    shop.settings.set(Setting::pos_service_charge, true);
+    shop.settings.set(Setting::pos_service_charge_pct, "10");
+    shop.settings.set(Setting::tax_default_kind, '0');
+    press(*window, Qt::Key_F10);
+    const auto shown = [&] { return window->findChild<QLabel *>("Stextbox3")->text(); };
+    type(*window, "A002\r");
+    EXPECT_EQ(shown(), "439") << "380, 38 for service and 21 of tax";
+    EXPECT_TRUE(window->findChild<QLabel *>("Stextbox8")->text().contains("服務費 38"));
+    picture(*window, "service-charge");
+
+    const auto execute = [&](const char *sql) { shop.store.write([&] { shop.store.execute(sql); }); };
+    execute("CREATE TRIGGER broken BEFORE INSERT ON outp BEGIN SELECT RAISE(ABORT, 'x'); END");
+    press(*window, Qt::Key_F5);
+    execute("DROP TRIGGER broken");
+    EXPECT_EQ(shown(), "439") << "the charge stands in the sale already";
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp").number(), 439);
+    EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp").number(), 439);
+}
+
+TEST_F(SalesWindowTest, ASaleWithoutAnInvoiceBearsNoTaxFromItsStart) {
+    for (const auto &[setting, value] : {std::pair{Setting::tax_default_kind, '0'},
+                                         {Setting::pos_invoice_default, '1'},
+                                         {Setting::pos_noinvoice_tax, '0'},
+                                         {Setting::tax_included_show_tax, '1'}})
+        shop.settings.set(setting, value);
+    open();
+    const struct {
+        const char *what;
+        std::function<void()> keys;
+        bool invoice;
+        int total;
+    } cases[] = {
+        {"no invoice", [] {}, false, 380},
+        {"its tax listed, and taken back", [&] { alt(Qt::Key_A), alt(Qt::Key_A); }, false, 380},
+        {"an invoice", [] {}, true, 399},
+        {"an invoice that lists its tax", [&] { alt(Qt::Key_A); }, true, 380},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        type(*window, "A002\r");
+        each.keys();
+        EXPECT_EQ(sale().total(), 380);
+        inDialog([&](QWidget &payment) {
+            if (each.invoice) press(payment, Qt::Key_3, Qt::AltModifier);
+            press(payment, Qt::Key_5, Qt::AltModifier);
+        });
+        press(*window, Qt::Key_F3);
+        EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp ORDER BY id DESC").number(), each.total);
+    }
+}
+
+TEST_F(SalesWindowTest, TilesShowANewPriceFromTheNextSaleOn) {
+    const auto *tile = static_cast<Tile *>(window->findChild<Key *>("Thobj1"));
+    shop.store.write([&] {
+        shop.store.execute("UPDATE goods SET listprice=? WHERE goodno=?", {Decimal(123), tile->code()});
+    });
+    press(*window, Qt::Key_F10);
+    EXPECT_EQ(tile->goods().price, "123");
 }
 
 TEST_F(SalesWindowTest, AShopMayNumberItsSalesByHand) {
@@ -94,12 +160,17 @@ TEST_F(SalesWindowTest, TheNextShiftTakesOverTheOpenSale) {
         press(*window, Qt::Key_H, Qt::AltModifier);
         return shop.session.shift;
     };
-    EXPECT_EQ(change("002\r7\r\r"), "早班");
+    shop.session.shift.clear();
+    press(*window, Qt::Key_F10);
+    const auto *shown = window->findChild<QLabel *>("Getkey13");
+    EXPECT_EQ(shown->text(), "無班別");
+    EXPECT_EQ(change("002\r7\r\r"), "");
     EXPECT_EQ(shop.messages.last(), "S 請輸入正確的登入資訊或班別有誤,無法換班");
     EXPECT_EQ(window->sale()["salesno"].text(), "S01");
     EXPECT_EQ(change("002\r7\rnight\r"), "night");
     EXPECT_EQ(window->sale()["salesno"].text(), "002");
     EXPECT_EQ(window->sale()["schno"].text(), "night");
+    EXPECT_EQ(shown->text(), "night");
 }
 
 TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
@@ -199,6 +270,39 @@ TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
     }
     scan(*window, "04595257");
     EXPECT_EQ(sale()["idno"].text(), "04595257") << "no goods, so it is the buyer's number";
+}
+
+TEST_F(SalesWindowTest, AScanIsAMemberOrANumberWhereOneIsAskedFor) {
+    for (const auto &[setting, value] : {std::pair{Setting::goods_varcode_enabled, "1"},
+                                         {Setting::goods_varcode_mode, "1"},
+                                         {Setting::goods_varcode_code_start, "3"},
+                                         {Setting::goods_varcode_code_len, "5"}})
+        shop.settings.set(setting, value);
+    shop.add("goods", {{"goodno", "67890"}, {"listprice", 114}});
+    shop.add("ctm", {{"ctmno", "M1"}, {"membno", "2167890001509"}});
+    alt(Qt::Key_C), scan(*window, "2167890001509");
+    EXPECT_EQ(sale().customer(), "M1") << "whose card looks like a label";
+    EXPECT_EQ(lines(), "");
+    alt(Qt::Key_C), scan(*window, "2167890007777");
+    EXPECT_EQ(lines(), "67890 1x114");
+
+    shop.settings.set(Setting::num_sales_mode, '1');
+    press(*window, Qt::Key_F10);
+    type(*window, "A002\r");
+    press(*window, Qt::Key_F5);
+    scan(*window, "SLIP77");
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT tradeno FROM outp").text(), "SLIP77");
+}
+
+TEST_F(SalesWindowTest, ASerialNumberScannedTwiceStopsNoPayment) {
+    shop.settings.set(Setting::goods_serial_enabled, true);
+    shop.settings.set(Setting::goods_serial_at_pos, true);
+    shop.add("pdsn", {{"sno", "SN1"}, {"goodno", "A002"}});
+    type(*window, "SN1\rSN1\r");
+    EXPECT_EQ(shop.messages.asked, QStringList("S 此序號已存在明細中"));
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp").number(), 380);
 }
 
 TEST_F(SalesWindowTest, KeysMoveThroughTheLines) {
@@ -384,13 +488,13 @@ TEST_F(SalesWindowTest, AScanThatStuttersLeavesNoDigitInThePayment) {
             care.scannerPause = 30;
             typeWithPauses("96385074\r", {500, 5, 45, 5, 5, 5, 45, 5, 5}); // as a window opens
             ASSERT_TRUE(payment.isVisible());
-            if (byHand) typeWithPauses("01234\r", {500, 70, 45, 25, 70, 45});
+            if (byHand) typeWithPauses("12\r", {500, 25, 70});
             care.scannerPause = 0;
             if (!byHand) press(payment, Qt::Key_F3);
         });
         press(*window, Qt::Key_F3);
         EXPECT_EQ(shop.store.readValue("SELECT cashpay FROM outp ORDER BY id DESC").number(),
-                  byHand ? 5001234 : 50);
+                  byHand ? 5012 : 50);
     }
 }
 

@@ -1,4 +1,5 @@
 #include "trade/add_goods.h"
+#include "trade/discounts.h"
 #include "trade/goods_code.h"
 #include "trade/open_sale.h"
 
@@ -10,6 +11,7 @@ struct AddGoods : OpenSale {
         goods("A", 100, {{"gbarcode", "471001"}, {"sgoodno", "MAKER-A"}});
         goods("B", 35, {{"gbarcode", "A"}});
         goods("67890", 20);
+        goods("GIFT", 380, {{"gbarcode", "2167890003800"}});
         goods("OFF", 0);
     }
     void set(const Choices &settings) {
@@ -43,6 +45,7 @@ TEST_F(AddGoods, FindsCodesInTheirOrder) {
         {"2167890001509", "67890 1x150", false, parts},
         {"2100000001509", "", false, parts},
         {"2167890000009", "67890 1x20", false, parts}, // without a price in it
+        {"2167890003800", "GIFT 1x380", false, parts}, // an article's own barcode
     };
     for (const Case &c : cases) {
         SCOPED_TRACE(c.code);
@@ -81,6 +84,10 @@ TEST_F(AddGoods, JoinsALineOfTheSameGoods) {
     open();
     add("2167890001509"), add("67890"), add("67890", EntryRules::tile());
     EXPECT_EQ(lines(), "67890 1x150 67890 2x20");
+
+    open();
+    add("A"), discountLineTo(*sale, 80), add("A"), add("A"), discountSale(shop, *sale, 30), add("OFF");
+    EXPECT_EQ(lines(), "A 1x80 A 2x100 OFF 1x-30 OFF 1x0") << "a discount is given once";
 }
 
 TEST_F(AddGoods, PricesByRuleCustomerAndPromotion) {
@@ -158,6 +165,12 @@ TEST_F(AddGoods, WeighsGoods) {
     add("W", EntryRules::tile(), scale);
     EXPECT_EQ(lines(), "W 2.7x100");
 
+    set(parts);
+    goods("12345", 100, {{"weightmk", 1}});
+    readings = {"0.3"};
+    add("2112345000859", {}, scale);
+    EXPECT_EQ(lines(), "W 2.7x100 12345 1x85") << "a label's price is that of the pack";
+
     const struct {
         const char *remark, *quantity, *total, *sum;
     } sums[] = {{"2斤4兩", "2.25", "4.5", "4斤8兩"},
@@ -181,7 +194,6 @@ TEST_F(AddGoods, SellsEachSerialNumberOnce) {
     add("XX567890");
     const EntryResult again = add("XX567890");
     EXPECT_EQ(again.problems, QStringList("S 此序號已存在明細中"));
-    EXPECT_TRUE(again.keepsEntry);
     EXPECT_EQ(add("XX000001").problems.first(), "S 此序號已售出，單據號碼「S00007」，客戶名稱「王小明」");
     EXPECT_FALSE(add("MAKER-A").problems.isEmpty());
     add("A"), add("A");

@@ -131,6 +131,12 @@ TEST_F(Points, TheOfferIsWhatWholeBlocksPayAndNeverMoreThanTheSale) {
         EXPECT_EQ(offerPoints(shop, sale).amount, c.offer) << c.balance;
     }
     EXPECT_EQ(refusalOf([&] { discountByPoints(shop, sale, 121, 121); }), "S 折扣金額超過銷售金額,請確認!");
+    EXPECT_NE(refusalOf([&] { discountByPoints(shop, sale, 1, 0); }), "") << "money off for no points";
+    set({{S::pts_redeem_mode, "1"}});
+    sale.setTender(Tender::Other3, 20);
+    EXPECT_NE(refusalOf([&] { save(); }), "");
+    sale.set("usepoint", 20);
+    EXPECT_EQ(refusalOf([&] { save(); }), "");
     setBalance("0");
     EXPECT_EQ(refusalOf([&] { offerPoints(shop, sale); }), "S 此客戶已無點數可折抵金額!");
     begin();

@@ -1,4 +1,5 @@
 #include "support/test_sales.h"
+#include "trade/discounts.h"
 #include "trade/refund.h"
 #include "trade/returns.h"
 #include "trade/unpaid.h"
@@ -49,6 +50,19 @@ TEST_F(ReturnsTest, ALineComesBackForWhatWasPaidForIt) {
     EXPECT_TRUE(returnableOfGoods(shop, "DISC").empty());
 }
 
+TEST_F(ReturnsTest, ADiscountOnSecondItemsIsForTheGoodsOfItsWholeName) {
+    shop.settings.set(Setting::price_second_goods, "2ND");
+    shop.store.write(
+        [&] { shop.store.execute("UPDATE goods SET pairdis = 1, promdis = ? WHERE goodno = 'G1'", {50}); });
+    shop.add("goods", {{"goodno", "LARGE"}, {"goodname", "商品G1 大"}, {"listprice", 90}});
+    TestCashier cashier(shop);
+    cashier.scan("LARGE", 2), cashier.scan("G1", 2);
+    discountSecondItems(shop, cashier.sale);
+    ASSERT_EQ(cashier.sale.lineCount(), 3);
+    cashier.save(false);
+    EXPECT_EQ(giveBack(returnableOfGoods(shop, "LARGE").front(), 2)["amount"].number(), -180);
+}
+
 TEST_F(ReturnsTest, WhatIsTypedIntoARowChangesItsRefundButNeverBelowZero) {
     sell(shop, {{"G1", 3, 100}}, {{"taxmark", 1}, {"discount", 15}});
     const auto refund = [&](const char *field, int value, int quantity) {
@@ -57,6 +71,8 @@ TEST_F(ReturnsTest, WhatIsTypedIntoARowChangesItsRefundButNeverBelowZero) {
         return giveBack(line, quantity)["cashpay"].text();
     };
     EXPECT_TRUE(refusalOf([&] { refund("saleprice", 1, 1); }).contains("折讓金額"));
+    for (const auto &[field, value] : {std::pair{"saleprice", 20000}, {"bdiscount", -1}})
+        EXPECT_EQ(refusalOf([&] { refund(field, value, 1); }), "S 退貨金額不可高於原來的售價,請檢查");
     EXPECT_EQ(refund("saleprice", 80, 1), "-79"); // 80 and its tax, less a third of the allowance
     EXPECT_EQ(refund("bdiscount", 45, 1), "-90"); // 10 more for each
     EXPECT_EQ(refund("tradeqty2", 1, 1), "-100");

@@ -199,6 +199,29 @@ TEST_F(Discounts, OnEverySecondItemAreCalculatedAnew) {
     EXPECT_EQ(sale->amount(), 600);
 }
 
+TEST_F(Discounts, OnSecondItemsGoWithTheirGoods) {
+    open();
+    sell("PAIR", 4), discountSecondItems(shop, *sale), sell("A"), sell("PAIR", 2);
+    discountSale(shop, *sale, 10);
+    changeLine(*sale, 0, 2, 100, {});
+    EXPECT_EQ(lines(), "PAIR 2x100 2ND 2x-20折 A 1x100 PAIR 2x100 OFF 1x-10");
+    changeLine(*sale, 3, 1, 100, {});
+    EXPECT_EQ(lines(), "PAIR 2x100 2ND 1x-20折 A 1x100 PAIR 1x100 OFF 1x-10");
+    changeLine(*sale, 0, 2, 5, {}), changeLine(*sale, 3, 1, 5, {});
+    EXPECT_EQ(lines(), "PAIR 2x5 2ND 1x-5折 A 1x100 PAIR 1x5 OFF 1x-10");
+    giveLine(*sale, 3);
+    EXPECT_EQ(sale->lineCount(), 5);
+    removeLine(shop.settings, *sale, 0);
+    EXPECT_EQ(lines(), "A 1x100 PAIR 1x0贈品 OFF 1x-10");
+
+    open();
+    sell("PAIR", 2), discountSecondItems(shop, *sale), sell("A");
+    sale->select(2);
+    giveLine(*sale, 0);
+    EXPECT_EQ(lines(), "PAIR 2x0贈品 A 1x100");
+    EXPECT_EQ(sale->current(), 0);
+}
+
 TEST_F(Discounts, ServiceChargeReplacesTheEarlierOne) {
     goods("B", 155);
     shop.settings.set(Setting::pos_service_charge, "1");

@@ -289,6 +289,21 @@ TEST(Save, RefusesBeforeThePayment) {
     }
 }
 
+TEST(Save, AnExchangeTakesNoInvoiceOverNothing) {
+    TestShop shop;
+    TestCashier::stockUp(shop);
+    TestCashier cashier(shop);
+    for (const bool eInvoice : {false, true})
+        for (const int taken : {1, 2, 3}) {
+            shop.settings.set(Setting::einv_enabled, eInvoice);
+            startSale(shop, cashier.sale);
+            cashier.scan("G1", taken), cashier.scan("G1", -2);
+            if (eInvoice && taken == 1) continue; // an e-invoice shop takes such goods back by a return
+            EXPECT_EQ(saleRefusal(shop, cashier.sale, true), std::nullopt);
+            EXPECT_EQ(cashier.save().header["recpno"].isBlank(), taken <= 2) << taken;
+        }
+}
+
 TEST(Save, RefusesAnEInvoiceThatNoFileCanHold) {
     TestShop shop;
     TestCashier::stockUp(shop);

@@ -131,7 +131,8 @@ Value FieldEditor::value(const QWidget *editor) const {
     default: break;
     }
     // Nobody looks for a code that begins with a blank.
-    const bool isCode = m_field.isKey || m_field.column == "gbarcode";
+    constexpr std::array scanned{"gbarcode", "membno", "tel1", "sno"};
+    const bool isCode = m_field.isKey || std::ranges::find(scanned, m_field.column) != scanned.end();
     return big5::fit(isCode ? typed.trimmed() : typed, std::numeric_limits<int>::max());
 }
 
