@@ -135,13 +135,13 @@ struct Part {
 };
 
 Row lineOfReturn(const Shop &shop, const Row &sold, const Part &part, Decimal price) {
-    const Decimal stock = part.of(stockOf(shop.settings, sold).quantity, 3);
+    const Value &units = sold["wtradeqty"]; // 0 means "the same as tradeqty"
+    const Decimal stock = part.of((units.isBlank() ? sold["tradeqty"] : units).number(), 3);
     Row line = shop.store.blank("opitem");
     line.set("goodno", sold["goodno"]);
     line.set("goodno2", sold["goodno2"]);
     line.set("bpkno", sold["pkno"]);
     line.set("tradeqty", -part.quantity);
-    // A stored 0 would mean "the same as tradeqty".
     line.set("wtradeqty", stock.isZero() ? Decimal::fromUnits(-100) : -stock);
     line.set("saleprice", price);
     line.set("saleprice2", price);
