@@ -112,8 +112,7 @@ Row startReturn(Shop &shop, const ReturnDesk &at, const Row &sale) {
     header.set("tradeno", takeSerialNumber(shop.store, settings, Document::Sale, header["tradedate"].date()));
     header.set("mtradeno", sale["tradeno"]);
     for (const char *field : {"ctmno", "taxmark", "taxrate", "stmark"}) header.set(field, sale[field]);
-    const QString month = billingMonthOf(shop, sale["ctmno"], header["tradedate"].date());
-    header.set("monthsec", monthOf(month) < monthOf(sale["monthsec"].text()) ? sale["monthsec"] : month);
+    header.set("monthsec", billingMonthOf(shop, sale["ctmno"], header["tradedate"].date(), sale));
     setHomeCurrency(settings, header);
     header.set("salesno", at.cashier);
     header.set("stno", at.warehouse);
