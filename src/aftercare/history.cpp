@@ -54,7 +54,7 @@ ListColumn from(const char *caption, int letters, const char *table, const char 
 
 std::vector<ListColumn> columns() {
     return {{"銷貨單號", "tradeno", 11},
-            {"銷貨日期", "tradedate", 9},
+            {"銷貨日期", "tradedate", 10},
             from("發票號碼", 11, "outp", "recpno", "tradeno"),
             from("統一編號", 8, "outp", "idno", "tradeno"),
             from("貨品名稱", 19, "goods", "goodname", "goodno"),

@@ -1,5 +1,6 @@
 #include "framework/printing/report_window.h"
 #include "merchandise/serial_rows.h"
+#include "trade/serials.h"
 
 using namespace field;
 using enum ReportColumn::Show;
@@ -23,8 +24,8 @@ Criterion supplier(const QString &query = {}) {
 Criterion goneOut() {
     return {{options("資料型態", "kind", {"已出庫", "未出庫", "全部"}).startingWith(0)},
             [](const Row &chosen) {
-                return Condition{
-                    QStringList{"s.otradeno<>''", "s.otradeno=''", "1"}.at(chosen["kind"].integer())};
+                const QString isOut = "(s.otradeno<>'' AND NOT " + unitIsBack + ')';
+                return Condition{QStringList{isOut, "NOT " + isOut, "1"}.at(chosen["kind"].integer())};
             }};
 }
 /// A period that starts with the earliest date of going out, which is blank as long as any unit is in stock.

@@ -26,7 +26,9 @@
 namespace {
 bool hasQuickInput(const Settings &s) { return !s.is(Setting::pos_quick_input, '0'); }
 bool hasSecondItem(const Settings &s) { return s.on(Setting::price_second_item); }
-bool redeemsPoints(const Settings &s) { return s.is(Setting::pts_redeem_mode, '2'); }
+bool redeemsPoints(const Settings &s) {
+    return s.on(Setting::pts_enabled) && s.is(Setting::pts_redeem_mode, '2');
+}
 bool hasCommission(const Settings &s) {
     return s.on(Setting::staff_comm_enabled) && s.is(Setting::staff_comm_basis, '0');
 }

@@ -382,6 +382,12 @@ void checkOvernight(Settings &settings) {
     settings.set(S::shift_overnight_time, time.toString("HH:mm"));
 }
 
+/// The stock of goods in several units lies elsewhere from now on.
+void tellUnitConversion(const Desk &desk, const Settings &settings) {
+    if (settings.on(S::goods_unit_conv) != desk.shop.settings.on(S::goods_unit_conv))
+        desk.shop.messages.msgbox("W請先重新計算庫存,再盤點有換算的貨品");
+}
+
 void checkEInvoices(const Desk &desk, Settings &settings) {
     // A typing mistake can't be seen in the masked box, and would otherwise show only at the checkout.
     const QString key = settings.named("cpyaeskey");
@@ -432,6 +438,8 @@ void addAdvancedSettings(WindowTable &windows) {
                                        [](const Desk &desk, Settings &settings) {
                                            checkOvernight(settings);
                                            checkEInvoices(desk, settings);
+                                           tellZeroRated(desk, settings);
+                                           tellUnitConversion(desk, settings);
                                        },
                                    .done = "S進階參數更新完成,請關閉本系統,重新進入",
                                });

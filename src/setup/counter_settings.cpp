@@ -107,8 +107,30 @@ void addFirstCompany(Shop &shop) {
     });
 }
 
+/// A mistyped code is kept but told: sales would leave a warehouse that no count looks at.
+void tellUnknownCodes(const Desk &desk, const Settings &settings) {
+    const struct {
+        const char *caption;
+        Setting setting;
+        const char *table, *key;
+    } codes[] = {{"庫別代號", S::pos_default_store, "stock", "stno"},
+                 {"零售客戶", S::ctm_walkin_code, "ctm", "ctmno"},
+                 {"折扣代碼", S::pos_discount_goods, "goods", "goodno"},
+                 {"快速輸入預設貨品", S::pos_quick_goods, "goods", "goodno"}};
+    Store &store = desk.shop.store;
+    QStringList unknown;
+    for (const auto &[caption, setting, table, key] : codes) {
+        const QString code = settings.text(setting);
+        if (!code.isEmpty() && !store.find(table, key, code)) unknown << QString(caption) + ' ' + code;
+    }
+    if (settings.text(S::pos_default_store).isEmpty() && store.readOne("SELECT id FROM stock LIMIT 1"))
+        unknown << "庫別代號 (空白)";
+    if (!unknown.isEmpty())
+        desk.shop.messages.msgbox("W下列代號不在檔內,請檢查(英文大小寫不同):\n" + unknown.join('\n'));
+}
+
 /// Switches the quantity window off where the quick input is on, which has its own quantity.
-void dropQuantityWindow(const Desk &, Settings &settings) {
+void dropQuantityWindow(Settings &settings) {
     if (settings.is(S::pos_quick_input, '1') || settings.is(S::pos_quick_input, '2'))
         settings.set(S::pos_qty_window, false);
 }
@@ -122,6 +144,11 @@ void addCounterSettings(WindowTable &windows) {
                                    .pages = {counterPage(), workingPage(), checkoutPage()},
                                    .logs = SettingsSpec::Saving,
                                    .opening = addFirstCompany,
-                                   .saving = dropQuantityWindow,
+                                   .saving =
+                                       [](const Desk &desk, Settings &settings) {
+                                           dropQuantityWindow(settings);
+                                           tellUnknownCodes(desk, settings);
+                                           tellZeroRated(desk, settings);
+                                       },
                                });
 }

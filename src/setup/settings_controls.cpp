@@ -40,6 +40,13 @@ SettingRow seriesRow(Setting prefix, SettingControl::Stored counter) {
     return {"", {words("起始字元"), box(prefix), words("目前編號"), box(counter)}};
 }
 
+void tellZeroRated(const Desk &desk, const Settings &settings) {
+    if (settings.on(Setting::einv_enabled) && settings.is(Setting::tax_default_kind, '2'))
+        desk.shop.messages.msgbox(
+            "W稅別「免稅」的電子發票會以零稅率(外銷)申報。\n銷售免稅貨品請改選稅別「內含」,"
+            "勾選「稅金計算依貨品設定」,並在貨品建立勾選「不計稅額」");
+}
+
 bool lacksInvoicePrinter(const Settings &settings) {
     return settings.on(Setting::einv_enabled) && settings.is(Setting::einv_print_format, '0') &&
            !settings.on(Setting::inv_printer_two_part) && !settings.on(Setting::inv_printer_three_part);

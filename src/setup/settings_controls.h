@@ -15,5 +15,8 @@ SettingControl layoutButton(const QStringList &layouts);
 /// The row below the choice of how documents are numbered: the series' first character and last number.
 SettingRow seriesRow(Setting prefix, SettingControl::Stored counter);
 
+/// Says so where the shop's tax kind would report all its e-invoices as exports.
+void tellZeroRated(const Desk &desk, const Settings &settings);
+
 /// Whether e-invoices are to be printed on an invoice printer while the shop has none.
 bool lacksInvoicePrinter(const Settings &settings);

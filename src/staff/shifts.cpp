@@ -1,13 +1,25 @@
 #include "framework/kinds/query_dialog.h"
 #include "framework/kinds/record_window.h"
+#include "trade/sale.h"
 
 using namespace field;
 
 namespace {
+/// Sales keep only the beginning of the name, by which all reports tell the shifts apart.
+void requireOwnName(Store &store, const Row &shift) {
+    const auto kept = [](const Row &each) { return keptOfShift(each["schname"].text()).trimmed(); };
+    if (kept(shift).isEmpty()) return;
+    for (const Row &other : store.read("SELECT * FROM possch ORDER BY schno"))
+        if (other["schno"] != shift["schno"] && kept(other) == kept(shift))
+            throw Refusal("S 班別名稱的前五個中文字不可與「" + other["schname"].text() +
+                          "」相同,否則報表會將兩班合在一起");
+}
+
 /// Shifts number themselves. Called inside the save, so that two stations never give the same number.
 void numberShift(RecordWindow &window, const Row &before, Row &shift, Rows &) {
-    if (before) return;
     Store &store = window.shop().store;
+    if (!before || before["schname"] != shift["schname"]) requireOwnName(store, shift);
+    if (before) return;
     qint64 number = Decimal::leading(store.readValue("SELECT max(schno) FROM possch").text()).whole();
     QString code;
     do code = QString("%1").arg(++number, 6, 10, QChar('0'));

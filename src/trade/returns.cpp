@@ -112,8 +112,7 @@ Row startReturn(Shop &shop, const ReturnDesk &at, const Row &sale) {
     header.set("tradeno", takeSerialNumber(shop.store, settings, Document::Sale, header["tradedate"].date()));
     header.set("mtradeno", sale["tradeno"]);
     for (const char *field : {"ctmno", "taxmark", "taxrate", "stmark"}) header.set(field, sale[field]);
-    const QString month = billingMonthOf(shop, sale["ctmno"], header["tradedate"].date());
-    header.set("monthsec", monthOf(month) < monthOf(sale["monthsec"].text()) ? sale["monthsec"] : month);
+    header.set("monthsec", billingMonthOf(shop, sale["ctmno"], header["tradedate"].date(), sale));
     setHomeCurrency(settings, header);
     header.set("salesno", at.cashier);
     header.set("stno", at.warehouse);
@@ -135,13 +134,13 @@ struct Part {
 };
 
 Row lineOfReturn(const Shop &shop, const Row &sold, const Part &part, Decimal price) {
-    const Decimal stock = part.of(stockOf(shop.settings, sold).quantity, 3);
+    const Value &units = sold["wtradeqty"]; // 0 means "the same as tradeqty"
+    const Decimal stock = part.of((units.isBlank() ? sold["tradeqty"] : units).number(), 3);
     Row line = shop.store.blank("opitem");
     line.set("goodno", sold["goodno"]);
     line.set("goodno2", sold["goodno2"]);
     line.set("bpkno", sold["pkno"]);
     line.set("tradeqty", -part.quantity);
-    // A stored 0 would mean "the same as tradeqty".
     line.set("wtradeqty", stock.isZero() ? Decimal::fromUnits(-100) : -stock);
     line.set("saleprice", price);
     line.set("saleprice2", price);

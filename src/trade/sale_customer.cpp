@@ -119,7 +119,10 @@ void toggleListedTax(const Settings &settings, Sale &sale) {
     sale.setTaxKind(sale.listsTax() ? TaxKind::Included : startingTaxKind(settings));
 }
 
-QString billingMonthOf(const Shop &shop, const Value &customer, QDate day) {
+QString billingMonthOf(const Shop &shop, const Value &customer, QDate day, const Row &returned) {
     const Row record = shop.store.find("ctm", "ctmno", customer);
-    return billingMonth(day, record ? int(record["debtday"].integer()) : 0, usesRepublicYears(shop.settings));
+    const QString month =
+        billingMonth(day, record ? int(record["debtday"].integer()) : 0, usesRepublicYears(shop.settings));
+    const bool isTooEarly = returned && monthOf(month) < monthOf(returned["monthsec"].text());
+    return isTooEarly ? returned["monthsec"].text() : month;
 }

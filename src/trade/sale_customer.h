@@ -33,5 +33,6 @@ void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumbe
 /// Switches between an invoice that lists net amount and tax and the tax kind with which the sale started.
 void toggleListedTax(const Settings &settings, Sale &sale);
 
-/// The month to whose bill a sale or a return of that day belongs, by the customer's closing day.
-QString billingMonthOf(const Shop &shop, const Value &customer, QDate day);
+/// The month to whose bill a sale or a return of that day belongs, by the customer's closing day. A return is
+/// never billed before its sale, `returned`.
+QString billingMonthOf(const Shop &shop, const Value &customer, QDate day, const Row &returned = {});

@@ -28,6 +28,10 @@ void fillLine(Shop &shop, const Row &header, SaleLine &line, const SaleRules &ru
     for (const char *field : {"ctmno", "tradedate", "curtype", "exrate"}) line.set(field, header[field]);
     line.set("gamount", line.amount(rules));
     line.setQuantity(line.quantity());
+    if (!settings.on(Setting::goods_unit_conv)) {
+        line.set("goodno2", "");
+        line.set("wtradeqty", line.quantity());
+    }
 
     static const QString sql = "SELECT listprice, cost, scost FROM goods WHERE goodno=?";
     const Row goods = shop.store.readOne(sql, {line.code()});

@@ -4,7 +4,8 @@
 // Repairs of a stored sale in the back office. `loaded` is its header as the user saw it: each of these
 // throws a Refusal, and changes nothing, when another station has changed the sale since. A sale of which
 // something was returned can't be voided, deleted or given to another customer, and a return is valid only as
-// long as its sale could be returned. The balances of the customer stay as they are.
+// long as its sale could be returned. A charge on which money was received since can't be voided or deleted:
+// the till tells what to pay back. The balances of the customer stay as they are.
 
 /// Stores the `changed` header once its tenders balance, and gives the lines its date and customer. It moves
 /// no stock, not even when it voids the sale. `allowanceAgain` is what was typed to confirm the allowance.

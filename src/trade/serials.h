@@ -26,9 +26,13 @@ struct SerialLink {
 inline constexpr SerialLink byPurchase{"inp", "ipitem", "supno", "itradeno", "indate"};
 inline constexpr SerialLink bySale{"outp", "opitem", "ctmno", "otradeno", "outdate"};
 
-/// Why this unit can't be sold, as msgbox takes it: somebody else has it. A sale that was voided, or whose
-/// units of these goods all came back, has left its number in the record but not the unit with the customer.
+/// The SQL condition for units `s` of pdsn that are back although they still name the sale that took them
+/// out: it was voided, or the unit or all units of these goods were returned.
+extern const QString unitIsBack;
+/// Why this unit can't be sold, as msgbox takes it: somebody else has it.
 std::optional<QString> soldAlready(Store &store, const Row &unit);
+/// Puts the units of a sale that is deleted back into stock. Only inside write().
+void freeSerials(Store &store, const Value &sale);
 
 /// A new record for each unit, which has `sno`, `goodno` and the link's party. Stores all or none: a serial
 /// number that is on file or stands twice is refused.

@@ -3,11 +3,12 @@
 Decimal stockUnitsIn(const Value &pqty) { return pqty.isBlank() ? Decimal(1) : pqty.number(); }
 
 StockMove stockOf(const Settings &settings, const Row &line) {
-    const bool other = !line["goodno2"].isBlank() && settings.on(Setting::goods_unit_conv);
+    const Decimal own = line["tradeqty"].number().rounded(3);
+    if (!settings.on(Setting::goods_unit_conv)) return {line["goodno"].text(), own};
     // Opening purchases and imported lines have no quantity in stock units.
     const Decimal quantity = line["wtradeqty"].number().rounded(3);
-    return {line[other ? "goodno2" : "goodno"].text(),
-            quantity.isZero() ? line["tradeqty"].number().rounded(3) : quantity};
+    return {line[line["goodno2"].isBlank() ? "goodno" : "goodno2"].text(),
+            quantity.isZero() ? own : quantity};
 }
 
 std::optional<Movement> movementOf(const Settings &settings, Document document, const Row &header,

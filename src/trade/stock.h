@@ -9,11 +9,11 @@
 /// Stock units in one unit of goods, from the field pqty of their record, where a blank means 1.
 Decimal stockUnitsIn(const Value &pqty);
 
-/// What a line of a sale or a purchase moves. The stock of goods that are sold in another unit lies under
-/// goodno2.
+/// What a line of a sale or a purchase moves. While the shop converts units, the stock of goods that are sold
+/// in another unit lies under goodno2, and the quantity is that in stock units.
 struct StockMove {
     QString goods;
-    Decimal quantity; ///< in stock units, to three decimals
+    Decimal quantity; ///< to three decimals
 };
 StockMove stockOf(const Settings &settings, const Row &line);
 

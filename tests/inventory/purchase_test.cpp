@@ -94,6 +94,7 @@ TEST_F(PurchaseWindow, ADeliveryNoteIsTypedWithoutAMouse) {
 }
 
 TEST_F(PurchaseWindow, PassingALineKeepsWhatItMovedAndNothingIsTakenBackTwice) {
+    shop.settings.set(Setting::goods_unit_conv, true);
     in("input", [&](RecordWindow &window) {
         begin(window);
         type(window, "BOX\r2\r600\r");
@@ -103,7 +104,7 @@ TEST_F(PurchaseWindow, PassingALineKeepsWhatItMovedAndNothingIsTakenBackTwice) {
         press(window, Qt::Key_F6);
         type(window, "\r\r660\r");
         save(window);
-        EXPECT_EQ(held(), "W1:BOX:24");
+        EXPECT_EQ(held(), "W1:A:24");
 
         in("input", [&](RecordWindow &other) {
             shop.messages.answers = {Answer::Yes};

@@ -2,6 +2,8 @@
 #include "support/test_cashier.h"
 #include "support/whole_program.h"
 #include "trade/add_goods.h"
+#include "trade/returns.h"
+#include "trade/sale_repair.h"
 #include <QComboBox>
 #include <QHeaderView>
 #include <QTableView>
@@ -174,6 +176,51 @@ TEST_F(SerialNumbersTest, ReportsTellWhatHasGoneOutFromWhatIsInStock) {
         EXPECT_TRUE(out.contains("A G2 商品G2 王小明 S1") && !out.contains("商品G1")) << out.toStdString();
         EXPECT_EQ(lines(window, "全部").count("商品G"), 3);
     });
+}
+
+TEST_F(SerialNumbersTest, AUnitThatIsBackCanBeSoldAndIsListedInStock) {
+    for (const Setting on : {Setting::goods_serial_enabled, Setting::goods_serial_at_pos})
+        shop.settings.set(on, true);
+    for (const char *serial : {"SN1", "SN2"}) shop.add("pdsn", {{"sno", serial}, {"goodno", "G1"}});
+    TestCashier cashier(shop);
+    const auto scanned = [&](const char *serial) {
+        shop.messages.answers = {Answer::No};
+        return addGoods(shop, cashier.sale, serial, EntryRules::typed()).outcome == EntryResult::Added;
+    };
+    const auto inStock = [&] {
+        QString units;
+        in("pdaysn", [&](QWidget &window) {
+            click(window, "未出庫");
+            click(window, "prtbtn");
+            const QString paper = takePaper("貨品序號明細表");
+            for (const char *serial : {"SN1", "SN2"})
+                if (paper.contains(serial)) units += serial;
+        });
+        return units;
+    };
+    EXPECT_TRUE(scanned("SN1") && scanned("SN2"));
+    cashier.pay();
+    const Value number = cashier.save(false).header["tradeno"];
+    EXPECT_EQ(inStock(), "");
+
+    Rows sold = returnableOfGoods(shop, "G1");
+    ASSERT_EQ(sold.size(), 2u);
+    returnLines(shop, {}, {sold[1]});
+    EXPECT_EQ(inStock(), "SN2");
+    EXPECT_FALSE(scanned("SN1"));
+    EXPECT_TRUE(scanned("SN2"));
+    cashier.pay();
+    const Row resold = cashier.save(false).header;
+    EXPECT_EQ(inStock(), "");
+
+    Row given = resold;
+    given.set("ctmno", "C1");
+    repairSale(shop, shop.store.find("outp", "tradeno", resold["tradeno"]), given, 0);
+    EXPECT_EQ(unit("SN2")["ctmno"].text(), "C1");
+    deleteSale(shop, shop.store.find("outp", "tradeno", resold["tradeno"]));
+    EXPECT_EQ(unit("SN2")["ctmno"].text() + unit("SN2")["otradeno"].text(), "");
+    EXPECT_EQ(inStock(), "SN2");
+    EXPECT_EQ(unit("SN1")["otradeno"], number);
 }
 
 TEST_F(SerialNumbersTest, ChoicesAnswerNothingWhenCancelled) {

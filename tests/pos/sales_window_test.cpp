@@ -148,6 +148,7 @@ TEST_F(SalesWindowTest, CustomersFollowSaleAndPayment) {
 
 TEST_F(SalesWindowTest, TheNextShiftTakesOverTheOpenSale) {
     shop.add("usermark", {{"logno", "002"}, {"logid", storedPassword("7")}});
+    shop.add("possch", {{"schname", "night"}});
     const auto change = [&](const QString &keys) {
         inDialog([&](QWidget &dialog) {
             inDialog([&](QWidget &check) {

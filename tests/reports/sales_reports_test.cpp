@@ -22,6 +22,7 @@ struct SalesReportsTest : testing::Test, ReportDesk {
         });
         shop.add("ctm", {{"ctmno", "C1"}, {"ctmname", "福滿堂"}});
         shop.add("usermark", {{"logno", "bob"}, {"logid", storedPassword("b")}, {"funchk06", 1}, {"ok6", 1}});
+        shop.add("possch", {{"schname", lateShift}});
         shop.settings.setNamed("title", "好鄰居生活百貨");
         shop.settings.set(Setting::tax_default_kind, '1');
         shop.settings.set(Setting::pos_other_pay1_name, "悠遊卡");

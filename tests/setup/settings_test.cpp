@@ -241,6 +241,42 @@ TEST_F(SettingsWindowTest, ASaveCorrectsWhatCannotWorkTogether) {
     }
 }
 
+TEST_F(SettingsWindowTest, WhatLeadsToWrongStockOrTaxIsToldAndStillSaved) {
+    shop.add("stock", {{"stno", "W01"}});
+    shop.add("goods", {{"goodno", "Z1"}});
+    shop.settings.set(S::pos_default_store, "W01");
+    const auto told = [&](const char *window, const std::function<void(User)> &steps) {
+        shop.messages.asked.clear();
+        saveIn(window, steps);
+        return shop.messages.asked.size() > 1 ? shop.messages.asked.front() : QString();
+    };
+    EXPECT_EQ(told("setpsmark", [](User user) { user.enter("pos_discount_goods", "Z1"); }), "");
+    const QString unknown = told("setpsmark", [](User user) {
+        user.enter("pos_default_store", "w01");
+        user.enter("ctm_walkin_code", "C9");
+        user.enter("pos_quick_goods", "z1");
+    });
+    for (const char *code : {"庫別代號 w01", "零售客戶 C9", "快速輸入預設貨品 z1"})
+        EXPECT_TRUE(unknown.contains(code)) << unknown.toStdString();
+    EXPECT_FALSE(unknown.contains("\n折扣代碼"));
+    EXPECT_EQ(file().text(S::pos_default_store), "w01");
+    EXPECT_TRUE(
+        told("setpsmark", [](User user) { user.enter("pos_default_store", ""); }).contains("庫別代號"));
+
+    shop.settings.set(S::pos_default_store, "W01");
+    shop.settings.set(S::ctm_walkin_code, "");
+    shop.settings.set(S::pos_quick_goods, "");
+    for (const S on : {S::einv_enabled, S::einv_print_format}) shop.settings.set(on, true);
+    EXPECT_TRUE(
+        told("setpsmark", [](User user) { user.choose("tax_default_kind", "免稅"); }).contains("不計稅額"));
+    EXPECT_EQ(told("setpsmark", [](User user) { user.choose("tax_default_kind", "內含"); }), "");
+
+    const QString rebuild = "W請先重新計算庫存,再盤點有換算的貨品";
+    EXPECT_EQ(told("advmark", [](User user) { user.choose("goods_unit_conv", "啟動"); }), rebuild);
+    EXPECT_EQ(told("advmark", [](User) {}), "");
+    EXPECT_EQ(told("advmark", [](User user) { user.choose("goods_unit_conv", "不使用"); }), rebuild);
+}
+
 TEST_F(SettingsWindowTest, TheHourAtWhichTheDayEndsIsOne) {
     for (S on : {S::shift_overnight_enabled, S::shift_overnight}) shop.settings.set(on, true);
     in("advmark", [&](User user) {

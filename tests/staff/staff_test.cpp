@@ -118,11 +118,12 @@ TEST_F(StaffTest, AccountsNeedStaff) {
 }
 
 TEST_F(StaffTest, ShiftsNumberThemselvesAndNoNumberComesTwice) {
+    int names = 0;
     const auto add = [&](const char *taken = nullptr) {
         QString code;
         in("possch", [&](RecordWindow &window) {
             press(window, Qt::Key_A, Qt::AltModifier);
-            type(window, "Noon");
+            type(window, QString("Noon%1").arg(++names));
             if (taken) shop.add("possch", {{"schno", taken}}); // another station is faster
             picture(window, "possch");
             press(window, Qt::Key_F3);
@@ -133,6 +134,21 @@ TEST_F(StaffTest, ShiftsNumberThemselvesAndNoNumberComesTwice) {
     EXPECT_EQ(add(), "000001");
     EXPECT_EQ(add("000002"), "000003");
     EXPECT_EQ(add("NIGHT"), "000004") << "a code that is no number sorts last";
+}
+
+TEST_F(StaffTest, ShiftsThatSalesCouldNotTellApartAreRefused) {
+    shop.add("possch", {{"schno", "000001"}, {"schname", "Saturday am"}});
+    const std::pair<const char *, bool> names[] = {{"Saturday afternoon", false}, {"Afternoon", true}};
+    for (const auto &[name, isStored] : names)
+        in("possch", [&](RecordWindow &window) {
+            press(window, Qt::Key_A, Qt::AltModifier);
+            type(window, name);
+            press(window, Qt::Key_F3);
+            EXPECT_EQ(bool(shop.store.find("possch", "schname", name)), isStored);
+            EXPECT_EQ(shop.messages.last().contains("「Saturday am」"), !isStored);
+            if (!isStored) window.press("abortbtn");
+            shop.messages.asked.clear();
+        });
 }
 
 TEST_F(StaffTest, AShiftIsFoundByTheBeginningOfItsName) {

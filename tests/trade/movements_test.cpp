@@ -74,7 +74,7 @@ struct StockDocuments : testing::Test {
 
 TEST_F(StockDocuments, TheRebuildCountsWhatTheDocumentsMove) {
     ASSERT_TRUE(rebuildStock(shop.store, shop.settings));
-    EXPECT_EQ(stock(), ":GONE:3 W1:A:-4 W1:BOX:24 W2:A:0 | -4 24 0");
+    EXPECT_EQ(stock(), ":GONE:3 W1:A:-4 W1:BOX:2 W2:A:0 | -4 2 0");
     shop.settings.set(Setting::goods_unit_conv, true);
     ASSERT_TRUE(rebuildStock(shop.store, shop.settings));
     EXPECT_EQ(stock(), ":GONE:3 W1:A:20 W2:A:0 | 20 0 0");
@@ -107,7 +107,7 @@ TEST_F(StockDocuments, ASaleDuringTheRebuildIsNotLost) {
     };
     ASSERT_TRUE(rebuildStock(shop.store, shop.settings, sellMeanwhile));
     till.join();
-    EXPECT_EQ(stock(), ":GONE:3 W1:A:-14 W1:BOX:24 W2:A:0 | -14 24 0");
+    EXPECT_EQ(stock(), ":GONE:3 W1:A:-14 W1:BOX:2 W2:A:0 | -14 2 0");
 }
 
 TEST_F(StockDocuments, ACarryForwardLeavesOpeningPurchasesOfItsLastDay) {

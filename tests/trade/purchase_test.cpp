@@ -209,7 +209,7 @@ TEST(Purchase, AnEditedLineLeavesTheCostOfOtherGoods) {
     test.write(1, {{"A", 10, 14}, {"BOX", 1, 120}});
     test.save();
     EXPECT_EQ(test.stockAndCost(), before);
-    EXPECT_EQ(test.stockAndCost("BOX"), "12 at 10");
+    EXPECT_EQ(test.stockAndCost("BOX"), "1 at 120");
 }
 
 TEST(Purchase, NotingAPaymentAfterSalesMovesNoCost) {
@@ -239,7 +239,7 @@ TEST(Purchase, AnEditMovesTheWarehouseAndWithoutRestoringNoCost) {
     test.shop.settings.set(Setting::pur_avgcost_restore, false);
     test.write(1, {{"A", 5, 130}, {"BOX", 2, 600}});
     test.save();
-    EXPECT_EQ(test.stockAndCost("BOX"), "24 at 50") << "without conversion, as the rebuild counts it";
+    EXPECT_EQ(test.stockAndCost("BOX"), "2 at 600") << "without conversion";
     test.write(1, {{"A", 7, 500}}, "W2");
     test.save();
     EXPECT_EQ(test.stockAndCost(), "17 at 110");
@@ -291,6 +291,7 @@ TEST(Purchase, CattiesAndTaelsMakeQuantityAndRemark) {
     for (const auto &[decimals, quantity, remark] :
          {std::tuple(2, "3.5", "3.00斤8.00兩"), {0, "4", "3斤8兩"}}) {
         Purchases test;
+        test.shop.settings.set(Setting::goods_unit_conv, true);
         test.shop.settings.set(Setting::sys_qty_decimals, decimals);
         test.write(1, {{"BOX", 1, 1}});
         Row &line = test.lines.front();

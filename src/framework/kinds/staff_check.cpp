@@ -28,6 +28,11 @@ static std::optional<Person> check(Shop &shop, const StaffCheckSpec &spec, const
     return Person{session.user, session.manager, session.shift, session};
 }
 
+/// Without a name it is the caller who decides.
+static bool isKnownShift(Store &store, const QString &name) {
+    return name.isEmpty() || store.find("possch", "schname", name);
+}
+
 std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
     Dialog dialog(desk, spec.name, "人員刷卡確認視窗", "chklogin2");
     auto *form = new Form(dialog.desk, fieldsOf(spec));
@@ -46,8 +51,9 @@ std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     dialog.buttons->addMain("確定", "OK", [&] {
         person = check(desk.shop, spec, *form);
-        if (person) return dialog.accept();
-        desk.shop.messages.msgbox("S 無法通過驗證");
+        if (person && isKnownShift(desk.shop.store, person->shift)) return dialog.accept();
+        desk.shop.messages.msgbox(person ? "S 班別不在檔內,請按班別選擇" : "S 無法通過驗證");
+        person.reset();
     });
     dialog.ask(form);
     return person;

@@ -10,6 +10,7 @@ struct StaffCheckTest : testing::Test, TestDesk {
         windows.add("seekpossch", [](const Desk &, const Values &) { return Value("夜班"); });
         shop.add("usermark", {{"logno", "E01"}, {"logid", storedPassword("12A")}, {"smark", 1}});
         shop.add("usermark", {{"logno", "E02"}, {"logid", "old"}}); // still in clear
+        shop.add("possch", {{"schname", "夜班"}});
     }
     /// Types into the fields in turn; the last Enter confirms.
     auto check(const StaffCheckSpec &spec, const QString &keys) {
@@ -64,6 +65,12 @@ TEST_F(StaffCheckTest, TheRegisterIsTakenOverByTouchAlone) {
     ASSERT_TRUE(person);
     EXPECT_EQ(person->account, "E01");
     EXPECT_EQ(person->shift, "夜班");
+}
+
+TEST_F(StaffCheckTest, OnlyAShiftOnFileIsTakenOver) {
+    EXPECT_FALSE(check({.name = "class2", .shift = true}, "E01\r12A\r3\r"));
+    EXPECT_EQ(shop.messages.last(), "S 班別不在檔內,請按班別選擇");
+    EXPECT_EQ(check({.name = "class2", .shift = true}, "E01\r12A\r\r")->shift, "") << "the caller decides";
 }
 
 TEST_F(StaffCheckTest, TheFirstRunAccountVerifiesButTakesNoShift) {
