@@ -26,7 +26,7 @@ void checkTypedCounter(const NumberRange &range, qint64 counter) {
 }
 
 /// Refuses a range that was typed once more in another period: its numbers would be issued twice. Tracks come
-/// back after years, so of the books before this one only those of the last period count.
+/// back after years, so of the books before this one only those of the last twelve months count.
 void checkOtherPeriods(Store &store, const Row &book) {
     const InvoicePeriod period = InvoicePeriod::ofBook(book);
     const NumberRange range = NumberRange::ofBook(book, "3");
@@ -34,15 +34,20 @@ void checkOtherPeriods(Store &store, const Row &book) {
                                        {range.track, range.track, book["tradeno"]})) {
         const InvoicePeriod taken = InvoicePeriod::ofBook(other);
         const bool samePeriod = taken.first <= period.last && period.first <= taken.last;
-        if (!taken.last.isValid() || samePeriod || taken.last < period.first.addDays(-1)) continue;
+        if (!taken.last.isValid() || samePeriod || taken.last < period.first.addYears(-1)) continue;
         const NumberRange two = NumberRange::ofBook(other, "2"), three = NumberRange::ofBook(other, "3");
         if (!range.meets(two) && !range.meets(three)) continue;
         const UsedNumbers used(store, taken);
-        const bool typedEarly = taken.last < period.first && !used.lowest(two) && !used.lowest(three);
+        const bool begun = used.lowest(two) || used.lowest(three);
+        QString wayOut;
+        if (taken.last < period.first)
+            wayOut = begun ? "\n若是上期的號碼,不可再用,請輸入本期的號碼。若確定是本期配到、上期提早輸入的,"
+                             "請到「發票配號資料」把那一本的終止號碼改成最後開出的號碼,再輸入其餘的"
+                           : "\n那一本還沒有開過發票。若是月份有誤,請到後檯的「發票配號資料」更正";
         throw Refusal(
             QString("S 這些號碼已經在%1~%2的發票內(購買序號%3),不可重複使用,請檢查")
                 .arg(other["brecpmoth"].text(), other["erecpmoth"].text(), other["tradeno"].text()) +
-            (typedEarly ? "\n那一本還沒有開過發票。若是月份有誤,請到後檯的「發票配號資料」更正" : ""));
+            wayOut);
     }
 }
 
