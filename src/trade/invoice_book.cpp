@@ -41,9 +41,10 @@ void checkOtherPeriods(Store &store, const Row &book) {
         const bool begun = used.lowest(two) || used.lowest(three);
         QString wayOut;
         if (taken.last < period.first)
-            wayOut = begun ? "\n若是上期的號碼,不可再用,請輸入本期的號碼。若確定是本期配到、上期提早輸入的,"
-                             "請到「發票配號資料」把那一本的終止號碼改成最後開出的號碼,再輸入其餘的"
-                           : "\n那一本還沒有開過發票。若是月份有誤,請到後檯的「發票配號資料」更正";
+            wayOut = QString("\n若是上期的號碼,不可再用,請輸入本期的號碼。") +
+                     (begun ? "若確定是本期配到、上期提早輸入的,"
+                              "請到「發票配號資料」把那一本的終止號碼改成最後開出的號碼,再輸入其餘的"
+                            : "那一本還沒有開過發票,若是月份有誤,請到後檯的「發票配號資料」更正");
         throw Refusal(
             QString("S 這些號碼已經在%1~%2的發票內(購買序號%3),不可重複使用,請檢查")
                 .arg(other["brecpmoth"].text(), other["erecpmoth"].text(), other["tradeno"].text()) +
