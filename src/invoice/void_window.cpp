@@ -19,8 +19,9 @@ QTime timeIn(const Row &note) { return QTime::fromString(note["btime"].text().tr
 /// Asks when and why an e-invoice is voided. Nothing when that is cancelled or left incomplete.
 std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     Dialog dialog(desk, "badrecprem", "備註");
-    const QString now = desk.shop.clock.now().toString("HH:mm");
-    const std::vector fields{date("作廢日期", "brecpdate").startingWith(dayOfVoid(desk.shop.clock, sale)),
+    const QDateTime time = timeOfVoid(desk.shop.clock.now(), sale);
+    const QString now = time.toString("HH:mm");
+    const std::vector fields{date("作廢日期", "brecpdate").startingWith(time.date()),
                              text("作廢時間", "btime").startingWith(now),
                              text("作廢原因", "badrem").phrases().span(12)};
     auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));

@@ -2,8 +2,9 @@
 #include "trade/balances.h"
 #include "trade/stock.h"
 
-QDate dayOfVoid(const Clock &clock, const Row &sale) {
-    return std::max(clock.today(), sale["tradedate"].date());
+QDateTime timeOfVoid(const QDateTime &time, const Row &sale) {
+    const QTime sold = QTime::fromString(sale["tradetime"].text().trimmed(), "H:mm");
+    return std::max(time, QDateTime(sale["tradedate"].date(), sold.isValid() ? sold : QTime(0, 0)));
 }
 
 void checkDayOfVoid(const Row &sale, QDate day) {
@@ -11,22 +12,21 @@ void checkDayOfVoid(const Row &sale, QDate day) {
 }
 
 Row voidSale(Shop &shop, const QString &number, const VoidNote &note) {
-    const QDateTime time = note.time.isValid() ? note.time : shop.clock.now();
     Row sale;
     shop.store.write([&] {
         sale = shop.store.find("outp", "tradeno", number);
         if (!sale) throw Refusal("S 查無此銷貨單據,請重新查詢");
         if (sale["outmark"].on()) throw Refusal("S 此單據已經作廢,不可重複作廢");
         requireNoReturns(shop.store, sale);
-        const QDate day = note.time.isValid() ? time.date() : dayOfVoid(shop.clock, sale);
-        checkDayOfVoid(sale, day);
+        if (note.time.isValid()) checkDayOfVoid(sale, note.time.date());
+        const QDateTime time = timeOfVoid(note.time.isValid() ? note.time : shop.clock.now(), sale);
         postStock(shop.store, shop.settings, Document::Sale, sale, Posting::TakeBack);
         postBalances(shop, sale, -1);
 
         Row voided = sale;
         voided.set("outmark", 1);
         voided.set("stmark", 1);
-        voided.set("brecpdate", day);
+        voided.set("brecpdate", time.date());
         voided.set("btime", time.toString("HH:mm"));
         if (!note.reason.isEmpty()) voided.set("badrem", note.reason);
         shop.store.update("outp", sale, voided);

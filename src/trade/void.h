@@ -1,9 +1,9 @@
 #pragma once
 #include "core/shop.h"
 
-/// The date of a void of this moment: today, but never before the sale, which a shop that is open at midnight
-/// may count to the next day.
-QDate dayOfVoid(const Clock &clock, const Row &sale);
+/// The time that is noted for a void of this one: never before the sale, which a shop that is open at
+/// midnight may count to the next day.
+QDateTime timeOfVoid(const QDateTime &time, const Row &sale);
 /// Throws a Refusal for a void that is dated before its sale.
 void checkDayOfVoid(const Row &sale, QDate day);
 
