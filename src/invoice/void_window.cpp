@@ -1,4 +1,5 @@
 #include "core/attempt.h"
+#include "core/format.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/row_list.h"
@@ -49,6 +50,13 @@ std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     return VoidNote{QDateTime(note["brecpdate"].date(), timeIn(note)), reason};
 }
 
+/// Where no proofs are printed, nobody types a reason, and this question stands between a wrong touch and a
+/// voided sale.
+QString usualQuestion(const Settings &settings, const Row &sale) {
+    return "N是否作廢發票 " + sale["recpno"].text() + ",金額 " +
+           amountText(settings, sale["tamount"].number()) + "?";
+}
+
 class VoidWindow : public Dialog {
 public:
     explicit VoidWindow(const Desk &opener) : Dialog(opener, "badrecp", "發票作廢處理") {
@@ -97,8 +105,11 @@ private:
             return;
         }
         const Row sale = shop.store.find("outp", "tradeno", number);
-        const std::optional<VoidNote> note =
-            sale && printsProofs(shop.settings) ? askNote(desk, sale) : VoidNote();
+        const bool asksNote = sale && printsProofs(shop.settings);
+        std::optional<QString> question = sale ? lateVoidQuestion(shop, sale) : std::nullopt;
+        if (sale && !question && !asksNote) question = usualQuestion(shop.settings, sale);
+        if (question && !shop.messages.ask(*question)) return;
+        const std::optional<VoidNote> note = asksNote ? askNote(desk, sale) : VoidNote();
         if (!note) {
             shop.messages.msgbox("S 列印電子發票須註明作廢原因!");
             return;

@@ -1,5 +1,8 @@
 #include "trade/void.h"
+#include "core/format.h"
 #include "trade/balances.h"
+#include "trade/invoice_book.h"
+#include "trade/new_sale.h"
 #include "trade/stock.h"
 
 QDateTime timeOfVoid(const QDateTime &time, const Row &sale) {
@@ -9,6 +12,15 @@ QDateTime timeOfVoid(const QDateTime &time, const Row &sale) {
 
 void checkDayOfVoid(const Row &sale, QDate day) {
     if (day < sale["tradedate"].date()) throw Refusal("S 作廢日期不可早於發票日期,請檢查");
+}
+
+std::optional<QString> lateVoidQuestion(const Shop &shop, const Row &sale) {
+    const InvoicePeriod period = InvoicePeriod::of(sale["tradedate"].date());
+    if (sale["recpno"].isBlank() || presentBusinessDay(shop) <= period.last) return {};
+    return QString("N發票 %1,金額 %2,是 %3~%4 開立的。那一期如果已經申報,就不能作廢,要改開折讓單。\n"
+                   "是否仍要作廢?")
+        .arg(sale["recpno"].text(), amountText(shop.settings, sale["tamount"].number()),
+             InvoicePeriod::month(period.first), InvoicePeriod::month(period.last));
 }
 
 Row voidSale(Shop &shop, const QString &number, const VoidNote &note) {

@@ -6,6 +6,8 @@
 QDateTime timeOfVoid(const QDateTime &time, const Row &sale);
 /// Throws a Refusal for a void that is dated before its sale.
 void checkDayOfVoid(const Row &sale, QDate day);
+/// What to ask before an invoice of an earlier period is voided; nothing for any other.
+std::optional<QString> lateVoidQuestion(const Shop &shop, const Row &sale);
 
 /// When and why a sale is voided. The cancel message of its e-invoice tells all three.
 struct VoidNote {
