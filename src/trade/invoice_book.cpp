@@ -5,6 +5,7 @@
 #include "trade/invoice_use.h"
 #include "trade/new_sale.h"
 #include <QRegularExpression>
+#include <set>
 
 namespace {
 QString digits(qint64 number) { return NumberRange::digits(number); }
@@ -75,6 +76,14 @@ void tidy(Row &book) {
     book.set("init3", digits(range.first));
     book.set("final3", digits(range.last));
     book.set("nowcount3", digits(counter.isEmpty() ? unusedCounter(range) : counter.toLongLong()));
+}
+
+/// Nothing for what happens every day, such as a form that was spoilt.
+std::optional<QString> questionOfSkipping(qint64 skipped) {
+    if (skipped <= 10) return {};
+    return QString("N這樣會跳過 %1 個還沒開出的號碼,以後的發票接在後面開,跳過的不會再用。\n"
+                   "請核對有沒有打錯。號碼其實已經開出(還原過備份)時,請選「是」。\n是否確定?")
+        .arg(skipped);
 }
 
 /// A book has each of these fields twice, with a 3 and with a 2 after the name.
@@ -288,6 +297,27 @@ void InvoiceBooks::adjust(const QString &lastIssued) {
         after.set("nowcount2", lastIssued);
         m_shop.store.update("recpseq", book, after);
     });
+}
+
+std::optional<QString> InvoiceBooks::skipQuestion(const Row &book, const QString &lastIssued) const {
+    const Range range = book ? rangeOf(book, InvoiceKind::Roll) : Range();
+    const qint64 typed = lastIssued.toLongLong();
+    return typed <= range.last ? questionOfSkipping(typed - range.issued) : std::nullopt;
+}
+
+std::optional<QString> InvoiceBooks::skipQuestion(const Row &sale) const {
+    const Row book = bookOf(m_shop.store, sale);
+    if (!book) return {};
+    qint64 skipped = 0;
+    for (const InvoiceKind kind : {InvoiceKind::ThreePartForm, InvoiceKind::Roll}) {
+        const Range range = rangeOf(book, kind);
+        const std::vector<qint64> ahead = numbersIn(sale["recpno"].text() + '/' + sale["rem"].text(),
+                                                    {range.track, range.issued + 1, range.last});
+        const std::set<qint64> typed(ahead.begin(), ahead.end());
+        if (!typed.empty())
+            skipped = std::max(skipped, *typed.rbegin() - range.issued - qint64(typed.size()));
+    }
+    return questionOfSkipping(skipped);
 }
 
 void InvoiceBooks::recordPeriod(Store &store, const Row &book) {

@@ -65,6 +65,11 @@ public:
     void use(const QString &key);
     /// Makes the two-part range of the book in use go on after this number of eight digits.
     void adjust(const QString &lastIssued);
+    /// Invoices go on after the highest number that was typed, so one wrong digit costs the rest of a book.
+    /// What to ask before a book gets another last number, or a sale other numbers: nothing when that skips
+    /// ten unissued ones at most.
+    std::optional<QString> skipQuestion(const Row &book, const QString &lastIssued) const;
+    std::optional<QString> skipQuestion(const Row &sale) const;
     /// Makes sure that the filing period of the book and its track are recorded.
     static void recordPeriod(Store &store, const Row &book);
 

@@ -39,7 +39,12 @@ TEST_F(BookWindowTest, SwitchesAndAdjustsTheBookInUse) {
             if (entry.isVisible()) type(entry, "\r");
         });
         click(window, "Scmdbtn3");
-        inDialog([&](QWidget &entry) { type(entry, "00000050\r"); });
+        inDialog([&](QWidget &entry) {
+            shop.messages.answers = {Answer::No, Answer::Yes};
+            type(entry, "00000050\r");
+            EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000001");
+            type(entry, "\r");
+        });
         click(window, "Scmdbtn4");
         picture(window, "recpall");
         press(window, Qt::Key_Escape);

@@ -136,6 +136,25 @@ TEST_F(InvoiceBookTest, TheUnusedRestOfARangeThatWasTypedEarlyServesItsOwnPeriod
     EXPECT_THROW(findBlankNumbers(shop.store, "11512"), Refusal) << "none of them was December's";
 }
 
+TEST_F(InvoiceBookTest, ATypedNumberThatSkipsManyIsAskedAbout) {
+    books.buy({"AB", "1", "5000"});
+    sold("A1", books.take(InvoiceKind::Roll, march, 8).last());
+    const struct {
+        const char *recpno, *rem;
+        int skipped; ///< 0: no question
+    } cases[] = {{"AB00000009", "/AB00000009", 0},    {"AB00000019", "/AB00000019", 0},
+                 {"AB00000020", "/AB00000020", 11},   {"AB00004009", "/AB00004008/AB00004009", 3999},
+                 {"AB00000009", "/AB00004009", 3999}, {"AB00000003", "/AB00000003", 0},
+                 {"XY00004009", "/XY00004009", 0}};
+    for (const auto &c : cases) {
+        const auto question =
+            books.skipQuestion({{"recpno", c.recpno}, {"rem", c.rem}, {"tradedate", march}});
+        EXPECT_EQ(question.value_or("").section(' ', 1, 1).toInt(), c.skipped) << c.recpno << c.rem;
+    }
+    EXPECT_FALSE(books.skipQuestion(books.current(), "00000018"));
+    EXPECT_TRUE(books.skipQuestion(books.current(), "00000019"));
+}
+
 TEST_F(InvoiceBookTest, ABookBoughtAfterMidnightServesTheSalesOfThatNight) {
     for (const Setting on : {Setting::shift_overnight_enabled, Setting::shift_overnight})
         shop.settings.set(on, true);
