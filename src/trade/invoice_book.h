@@ -59,6 +59,9 @@ public:
     void correct(const Row &before, Row &after);
     /// The period of the present business day, for which a till buys its books.
     InvoicePeriod now() const;
+    /// What to ask before a book is bought in the last ten days of a period: it may be the next one's, and
+    /// its numbers would be issued at once. Nothing when the book in use has run out.
+    std::optional<QString> earlyQuestion() const;
     /// Records a book for the period of now() and puts it to use. Gives its key.
     QString buy(const InvoiceNumbers &numbers);
     /// Puts this book to use, also for later starts of the program.

@@ -136,6 +136,20 @@ TEST_F(InvoiceBookTest, TheUnusedRestOfARangeThatWasTypedEarlyServesItsOwnPeriod
     EXPECT_THROW(findBlankNumbers(shop.store, "11512"), Refusal) << "none of them was December's";
 }
 
+TEST_F(InvoiceBookTest, ABookThatMayBeForTheNextPeriodIsAskedAbout) {
+    books.buy({"AB", "1", "2"}); // March and April
+    const auto asks = [&](QDate day) {
+        shop.clock.time = QDateTime(day, QTime(21, 0));
+        return books.earlyQuestion().has_value();
+    };
+    EXPECT_FALSE(asks({2026, 4, 20}));
+    EXPECT_TRUE(asks({2026, 4, 21}));
+    EXPECT_FALSE(asks({2026, 5, 1})) << "this period needs one";
+    EXPECT_TRUE(asks({2026, 4, 30}));
+    books.take(InvoiceKind::Roll, {2026, 4, 30}, 2);
+    EXPECT_FALSE(asks({2026, 4, 30})) << "the book has run out";
+}
+
 TEST_F(InvoiceBookTest, ATypedNumberThatSkipsManyIsAskedAbout) {
     books.buy({"AB", "1", "5000"});
     sold("A1", books.take(InvoiceKind::Roll, march, 8).last());
