@@ -6,8 +6,10 @@
 #include "framework/forms/keypad.h"
 #include "framework/forms/scrolled_form.h"
 #include "framework/widgets/theme.h"
+#include "trade/invoice_book.h"
 #include "trade/sale.h"
 #include "trade/sale_repair.h"
+#include "trade/void.h"
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
@@ -205,6 +207,10 @@ private:
         requireLoaded(Session::Edit);
         if (!m_form->check()) return;
         const Row sale = typed();
+        const bool voids = sale["outmark"].on() && !m_loaded["outmark"].on();
+        for (const auto &question : {InvoiceBooks(desk.shop).skipQuestion(sale),
+                                     voids ? lateVoidQuestion(desk.shop, sale) : std::nullopt})
+            if (question && !desk.shop.messages.ask(*question)) return;
         repairSale(desk.shop, m_loaded, sale, m_form->value("discount2").number());
         log("Scmdbtn1", "後臺調整_E", sale);
         offerRebuild();

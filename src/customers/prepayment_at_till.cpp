@@ -48,13 +48,14 @@ void addSwitch(Dialog &dialog, const char *name, const char *yes, const char *no
 }
 
 /// Opens the drawer and prints the papers. The money is booked already, whatever fails here.
-void handOver(Shop &shop, const Row &prepayment, const Row &book, bool invoice, bool receipt) {
+void handOver(Shop &shop, const Row &stored, const Row &book, const Prepayment &taken, bool receipt) {
     const TryAgain again = [&](const QString &problem) {
         return shop.messages.msgbox("R預收款已存檔,但無法列印\n" + problem) == Answer::Retry;
     };
-    const DeviceResult drawer = invoice ? openDrawer(shop, DrawerFor::Prepayment) : DeviceResult::notWanted();
-    if (invoice) tellProblem(shop.messages, printPrepaymentInvoice(shop, prepayment, book, again));
-    if (receipt) tellProblem(shop.messages, printPrepaymentReceipt(shop, prepayment, again));
+    const DeviceResult drawer =
+        taken.invoiceWanted ? openDrawer(shop, DrawerFor::Prepayment) : DeviceResult::notWanted();
+    if (taken.isInvoiced()) tellProblem(shop.messages, printPrepaymentInvoice(shop, stored, book, again));
+    if (receipt) tellProblem(shop.messages, printPrepaymentReceipt(shop, stored, again));
     tellProblem(shop.messages, drawer);
 }
 
@@ -73,8 +74,12 @@ std::optional<Value> takeMoney(const Desk &desk, const Values &) {
     QObject::connect(form, &Form::edited, form,
                      [&] { form->setValue("preamt", amount("cashpay") + amount("subpay")); });
 
-    bool invoice = prepaymentOutput(shop.settings) != InvoiceOutput::None, receipt = true;
-    if (invoice) addSwitch(dialog, "invoice", "發票列印", "不列發票", invoice);
+    const InvoiceOutput output = prepaymentOutput(shop.settings);
+    // The drawer opens with the invoice, and still does so where e-invoices have taken its place.
+    bool invoice = shop.settings.on(Setting::inv_printer_two_part) ||
+                   shop.settings.on(Setting::inv_printer_three_part),
+         receipt = true;
+    if (output != InvoiceOutput::None) addSwitch(dialog, "invoice", "發票列印", "不列發票", invoice);
     addSwitch(dialog, "receipt", "收據列印", "不列收據", receipt);
     if (mayAdjust(shop))
         dialog.buttons->add("調整", "Adjust", [&] {
@@ -82,20 +87,21 @@ std::optional<Value> takeMoney(const Desk &desk, const Values &) {
         });
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    Prepayment taken;
     Row stored, book;
     const auto take = [&] {
-        if (invoice && prepaymentOutput(shop.settings) == InvoiceOutput::Roll)
+        taken = {customer, amount("cashpay"), amount("subpay"), form->value("ctmidno").text(), invoice};
+        if (taken.isInvoiced() && output == InvoiceOutput::Roll)
             if (const auto problem = roll::refusal(shop)) throw Refusal(*problem);
         book = InvoiceBooks(shop).current();
-        stored = takePrepayment(
-            shop, {customer, amount("cashpay"), amount("subpay"), form->value("ctmidno").text(), invoice});
+        stored = takePrepayment(shop, taken);
     };
     dialog.buttons->addMain("確定", "OK", [&] {
         if (form->check() && attempt(shop, take, "S 預收收款失敗")) dialog.accept();
     });
     if (dialog.ask(form))
         attempt(
-            shop, [&] { handOver(shop, stored, book, invoice, receipt); }, "W預收款已存檔,但無法列印");
+            shop, [&] { handOver(shop, stored, book, taken, receipt); }, "W預收款已存檔,但無法列印");
     return std::nullopt;
 }
 }

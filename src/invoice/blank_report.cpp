@@ -10,14 +10,19 @@ Rows ranges(const Desk &desk, const Row &chosen, const Going &going) {
     Rows rows;
     const auto blank = findBlankNumbers(desk.shop.store, chosen["monthno"].text(), going);
     if (!blank) return rows;
-    for (const BlankNumbers::Range &range : blank->ranges)
-        rows.push_back({{"otradeno", range.book},
-                        {"bridno", ""},
-                        {"rphead3", range.track},
-                        {"init3", NumberRange::digits(range.first)},
-                        {"final3", NumberRange::digits(range.last)},
-                        {"recpno", range.invoice(range.first)},
-                        {"selmk", 0}});
+    const auto list = [&](const std::vector<BlankNumbers::Range> &found, const char *remark) {
+        for (const BlankNumbers::Range &range : found)
+            rows.push_back({{"otradeno", range.book},
+                            {"bridno", ""},
+                            {"rphead3", range.track},
+                            {"init3", NumberRange::digits(range.first)},
+                            {"final3", NumberRange::digits(range.last)},
+                            {"recpno", range.invoice(range.first)},
+                            {"selmk", 0},
+                            {"rem", remark}});
+    };
+    list(blank->ahead, "");
+    list(blank->passed, "查無單據");
     return rows;
 }
 
@@ -37,7 +42,8 @@ void writeFile(const Desk &desk, const Row &chosen) {
     const QString doubt = "Z其中 %1 個號碼在發票的目前號碼之內,卻查無單據。\n"
                           "若單據已被刪除、清除或因還原備份而遺失,這些號碼其實已經開出,不可申報為空白。\n"
                           "是否略過這些號碼?選「否」則一併申報為空白。";
-    const Answer leaveOut = blank->passed > 0 ? shop.messages.msgbox(doubt.arg(blank->passed)) : Answer::No;
+    const Answer leaveOut =
+        blank->passed.empty() ? Answer::No : shop.messages.msgbox(doubt.arg(blank->passedCount()));
     if (leaveOut != Answer::Yes && leaveOut != Answer::No) return;
     const auto write = [&] {
         exportBlankNumbers(shop, leaveOut == Answer::Yes ? blank->withoutPassed() : *blank);
@@ -64,7 +70,8 @@ void addBlankReport(WindowTable &windows) {
                                  .columns = {{"購買序號", "otradeno", 40},
                                              {"字軌", "rphead3", 30},
                                              {"啟始號碼", "init3", 50},
-                                             {"終止號碼", "final3", 50}},
+                                             {"終止號碼", "final3", 50},
+                                             {"備註", "rem", 30}},
                                  .rows = ranges,
                                  .buttons = {{"export", "轉檔(&B)", "Write the &blanks", writeFile}},
                              });

@@ -37,18 +37,38 @@ void beginWithMonths(RecordWindow &window) {
     if (!numberIsTyped(window.shop().settings, Document::InvoiceBook)) window.form().focusOn("brecpmoth");
 }
 
+bool hasInvoices(RecordWindow &window, const Row &book) {
+    const UsedNumbers used(window.shop().store, InvoicePeriod::ofBook(book));
+    return used.lowest(NumberRange::ofBook(book, "2")) || used.lowest(NumberRange::ofBook(book, "3"));
+}
+
 /// The invoices that a book has issued stay in the months of their sales.
-bool mayMoveMonths(RecordWindow &window, Row &after) {
-    const Row &before = window.record();
-    if (window.state() != Editing::Changing ||
-        (after["brecpmoth"] == before["brecpmoth"] && after["erecpmoth"] == before["erecpmoth"]))
-        return true;
-    const UsedNumbers used(window.shop().store, InvoicePeriod::ofBook(before));
-    if (!used.lowest(NumberRange::ofBook(before, "2")) && !used.lowest(NumberRange::ofBook(before, "3")))
+bool mayMoveMonths(RecordWindow &window, const Row &before, const Row &after) {
+    if ((after["brecpmoth"] == before["brecpmoth"] && after["erecpmoth"] == before["erecpmoth"]) ||
+        !hasInvoices(window, before))
         return true;
     return window.shop().messages.ask(QString("N這一本在%1~%2已開過發票,改了月份,那些發票就不屬於任何一本。\n"
                                               "新的一期請另外購買設定。是否仍要更改月份")
                                           .arg(before["brecpmoth"].text(), before["erecpmoth"].text()));
+}
+
+bool maySkipNumbers(RecordWindow &window, const Row &before, const Row &after) {
+    if (after["nowcount3"] == before["nowcount3"]) return true;
+    const auto question = InvoiceBooks(window.shop()).skipQuestion(before, after["nowcount3"].text());
+    return !question || window.shop().messages.ask(*question);
+}
+
+bool mayChange(RecordWindow &window, Row &after) {
+    const Row &before = window.record();
+    return window.state() != Editing::Changing ||
+           (mayMoveMonths(window, before, after) && maySkipNumbers(window, before, after));
+}
+
+/// An empty text for a book that nobody will miss.
+QString deleteQuestion(RecordWindow &window, const Row &book) {
+    if (!hasInvoices(window, book)) return {};
+    return "N這一本開過發票。刪除以後,那些發票不能再補印或轉檔,剩下的號碼也不會列入空白發票。\n"
+           "是否仍要刪除?";
 }
 
 /// An end that stays as it was stored has all eight digits, however short the other one is typed.
@@ -167,8 +187,9 @@ void addBookMaster(WindowTable &windows) {
                                      [](RecordWindow &window, const std::string &column) {
                                          if (column == "brecpmoth") proposeLastMonth(window.form());
                                      },
-                                 .beforeSave = mayMoveMonths,
+                                 .beforeSave = mayChange,
                                  .inSave = checkBook,
+                                 .deleteQuestion = deleteQuestion,
                              });
     addBookPickers(windows);
 }

@@ -39,7 +39,10 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
         const QString key = switches ? form->value("tradeno").text() : QString();
         attempt(desk.shop, [&] {
             if (key.isEmpty()) {
-                books.adjust(switches ? QString() : form->value("count").text());
+                const QString typed = switches ? QString() : form->value("count").text();
+                const auto question = books.skipQuestion(book, typed);
+                if (question && !desk.shop.messages.ask(*question)) return;
+                books.adjust(typed);
             } else {
                 books.use(key);
                 desk.shop.messages.msgbox("S系統參數更新完成,請關閉本系統,重新進入");

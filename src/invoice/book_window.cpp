@@ -63,7 +63,10 @@ bool buyBook(const Desk &desk) {
             const InvoiceNumbers typed{form->value("track").text(), form->value("first").text(),
                                        form->value("last").text()};
             InvoiceBooks::checkTypedEnds(typed.first, typed.last);
-            const QString key = InvoiceBooks(desk.shop).buy(typed);
+            InvoiceBooks books(desk.shop);
+            if (const auto question = books.earlyQuestion(); question && !desk.shop.messages.ask(*question))
+                return;
+            const QString key = books.buy(typed);
             desk.shop.messages.msgbox("S新增購買發票序號:" + key);
             dialog.accept();
         });

@@ -1,4 +1,5 @@
 #include "core/attempt.h"
+#include "core/format.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/row_list.h"
@@ -19,8 +20,9 @@ QTime timeIn(const Row &note) { return QTime::fromString(note["btime"].text().tr
 /// Asks when and why an e-invoice is voided. Nothing when that is cancelled or left incomplete.
 std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     Dialog dialog(desk, "badrecprem", "備註");
-    const QString now = desk.shop.clock.now().toString("HH:mm");
-    const std::vector fields{date("作廢日期", "brecpdate").startingWith(dayOfVoid(desk.shop.clock, sale)),
+    const QDateTime time = timeOfVoid(desk.shop.clock.now(), sale);
+    const QString now = time.toString("HH:mm");
+    const std::vector fields{date("作廢日期", "brecpdate").startingWith(time.date()),
                              text("作廢時間", "btime").startingWith(now),
                              text("作廢原因", "badrem").phrases().span(12)};
     auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));
@@ -46,6 +48,13 @@ std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     const QString reason = note["badrem"].text().trimmed();
     if (reason.isEmpty() || note["brecpdate"].isBlank() || note["btime"].isBlank()) return {};
     return VoidNote{QDateTime(note["brecpdate"].date(), timeIn(note)), reason};
+}
+
+/// Where no proofs are printed, nobody types a reason, and this question stands between a wrong touch and a
+/// voided sale.
+QString usualQuestion(const Settings &settings, const Row &sale) {
+    return "N是否作廢發票 " + sale["recpno"].text() + ",金額 " +
+           amountText(settings, sale["tamount"].number()) + "?";
 }
 
 class VoidWindow : public Dialog {
@@ -96,8 +105,11 @@ private:
             return;
         }
         const Row sale = shop.store.find("outp", "tradeno", number);
-        const std::optional<VoidNote> note =
-            sale && printsProofs(shop.settings) ? askNote(desk, sale) : VoidNote();
+        const bool asksNote = sale && printsProofs(shop.settings);
+        std::optional<QString> question = sale ? lateVoidQuestion(shop, sale) : std::nullopt;
+        if (sale && !question && !asksNote) question = usualQuestion(shop.settings, sale);
+        if (question && !shop.messages.ask(*question)) return;
+        const std::optional<VoidNote> note = asksNote ? askNote(desk, sale) : VoidNote();
         if (!note) {
             shop.messages.msgbox("S 列印電子發票須註明作廢原因!");
             return;

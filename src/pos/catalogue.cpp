@@ -6,6 +6,7 @@
 #include "framework/widgets/key.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/tile.h"
+#include "trade/price.h"
 #include <QButtonGroup>
 #include <QGridLayout>
 
@@ -123,11 +124,13 @@ void CataloguePanel::showCategory(int tab) {
     const Row category = m_shop.store.find("posgset", "thno", m_pages.page()[tab]["thno"]);
     if (!category) return; // deleted meanwhile
     const bool prices = m_shop.settings.on(Setting::pos_tile_show_price);
+    const QString walkIn = m_shop.settings.raw(Setting::ctm_walkin_code).trimmed();
+    const PriceTerms terms(m_shop.store.find("ctm", "ctmno", walkIn));
     for (int i = 0; i < mostTiles; ++i) {
         const QString code = category["goodno" + std::to_string(i + 1)].text();
         const Row goods = code.isEmpty() ? Row() : m_shop.store.find("goods", "goodno", code);
         m_tiles[i]->setGoods(
             {code, goods ? goods["goodname"].text() : QString(),
-             goods && prices ? priceText(m_shop.settings, goods["listprice"].number()) : QString()});
+             goods && prices ? priceText(m_shop.settings, priceOf(m_shop, goods, terms)) : QString()});
     }
 }

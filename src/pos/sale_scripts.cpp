@@ -28,9 +28,8 @@ void addLine(Shop &shop, Sale &sale, const QJSValue &line) {
     if (!goods) throw ScriptError("程式 udf_calprice 加入的貨品不存在:" + code);
     const PriceTerms terms(shop.store.find("ctm", "ctmno", sale.customer()));
     const Decimal quantity = numberOf(line.property(1), 3, "udf_calprice"),
-                  price = line.property(2).isUndefined()
-                              ? priceOf(goods, terms, shop.clock.today(), shop.settings)
-                              : numberOf(line.property(2), 4, "udf_calprice");
+                  price = line.property(2).isUndefined() ? priceOf(shop, goods, terms)
+                                                         : numberOf(line.property(2), 4, "udf_calprice");
     if (quantity.isZero()) return;
     const EntryResult added = addGoods(shop, sale, code, EntryRules::quick(price));
     if (added.line < 0) throw Refusal(added.problems.value(0));

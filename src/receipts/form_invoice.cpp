@@ -18,8 +18,9 @@ struct Amounts {
     Amounts(const Settings &settings, const SalePaper &paper)
         : net(paper.sale["amount"].number())
         , tax(paper.sale["tax"].number()) {
-        const bool included = taxKindOf(paper.sale) == TaxKind::Included;
-        if (!included || !paper.sale["taxlist"].on()) return;
+        // A business deducts the tax that its invoice names.
+        const bool listed = paper.sale["taxlist"].on() || !paper.sale["idno"].isBlank();
+        if (taxKindOf(paper.sale) != TaxKind::Included || !listed) return;
         tax = containedTax(taxableOf(paper.sale), paper.sale["taxrate"].number(),
                            settings.number(Setting::sys_amount_decimals));
         net -= tax;

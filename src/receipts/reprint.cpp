@@ -2,6 +2,7 @@
 #include "receipts/invoice_paper.h"
 #include "receipts/receipt.h"
 #include "store/rows.h"
+#include "trade/invoice_plan.h"
 
 namespace {
 SalePaper paperOf(Shop &shop, const QString &tradeno) {
@@ -24,14 +25,16 @@ void reprintInvoice(Shop &shop, const QString &tradeno) {
     if (paper.sale["outmark"].on()) throw Refusal("S 這張發票已經作廢,不可補列");
     if (paper.sale["donamark"].on()) throw Refusal("S 這張發票已經捐贈,不可補列");
     const QString carrier = paper.sale["carryid"].text();
-    const QString reported = paper.sale["transmk"].on() ? "檔案已經轉出,列印之後請重新轉檔。\n" : "";
-    if (!carrier.isEmpty() && !paper.sale["prtmark"].on() &&
-        !shop.messages.ask("N這張發票在載具 " + carrier + " 內,列印之後就不再歸入載具。\n" + reported +
+    const bool printed = paper.sale["prtmark"].on(), reported = paper.sale["transmk"].on();
+    if (!carrier.isEmpty() && !printed &&
+        !shop.messages.ask("N這張發票在載具 " + carrier + " 內,列印之後就不再歸入載具。\n" +
                            "是否改為列印紙本?"))
         return;
-    if (paper.sale["prtmark"].on() && !shop.messages.ask("Y已列印過發票,是否繼續?")) return;
+    if (printed && !shop.messages.ask("Y已列印過發票,是否繼續?")) return;
     sortRows(paper.lines, {"goodno"});
     requirePrinted(printInvoice(shop, paper), "S 尚未設定發票的列印方式");
+    if (reported && !printed && printsProofs(shop.settings))
+        shop.messages.msgbox("S 這張發票的檔案已經轉出,裡面寫的是未列印,請重新轉檔");
 }
 
 void reprintReceipt(Shop &shop, const QString &tradeno) {

@@ -30,7 +30,7 @@ void pressClock(const Desk &desk, const ClockKey &key) {
     if (!person) throw Refusal(QString("S 請輸入正確的資訊,否則無法") + key.verb);
     const bool ends = key.punch == Punch::Out || key.punch == Punch::OvertimeEnd;
     const QDateTime when = ends ? pressed : shop.clock.now();
-    punch(shop.store, key.punch, person->account, when);
+    punch(shop, key.punch, person->account, when);
     shop.messages.msgbox("S " + person->session.userName + " 您好\n\n" + key.done + "OK!\n\n" +
                          dateText(shop.settings, when.date()) + when.toString("  HH:mm"));
 }
@@ -47,7 +47,7 @@ std::optional<Value> showClock(const Desk &desk, const Values &) {
                               {"起始時間", "mtime", 10}},
                              &dialog);
     QTableView *view = dialog.add(makeListView(list), 1);
-    const auto listAgain = [&] { list->setRows(atWork(shop.store, shop.clock.today())); };
+    const auto listAgain = [&] { list->setRows(atWork(shop)); };
     for (const ClockKey &key : clockKeys) {
         QPushButton *button = keys->add(key.caption, key.english, [&] {
             attempt(shop, [&] {

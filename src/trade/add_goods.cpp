@@ -43,7 +43,7 @@ struct Entry {
         const Row &goods = found.goods;
         SaleLine line = sale.newLine(goods["goodno"].text(), LineGoods(goods));
         const PriceTerms terms(customer);
-        Decimal price = priceOf(goods, terms, shop.clock.today(), shop.settings);
+        Decimal price = priceOf(shop, goods, terms);
         if (found.price > 0) price = found.price;
         line.setPrice(rules.price.value_or(price));
         line.set("saleprice2", line.price());

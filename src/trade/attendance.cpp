@@ -1,12 +1,19 @@
 #include "trade/attendance.h"
 #include "core/messages.h"
+#include "trade/new_sale.h"
 
 namespace {
+/// Where the business day lasts past midnight, it began on the day before.
+QDate beginOfDay(const Shop &shop, const QDateTime &now) {
+    return std::min(now.date(), businessDay(shop.settings, now));
+}
+
 /// One person at the time clock.
 struct Card {
     Store &store;
     const QString &staff;
     QDate today;
+    QDate begin; ///< the calendar day on which the business day began
     QString time;
 
     /// The latest record since this day for which the condition holds.
@@ -32,7 +39,7 @@ struct Card {
     }
 
     void clockIn() const {
-        if (latest(today, "mltime = ''")) throw Refusal("S 目前已上班");
+        if (latest(begin, "mltime = ''")) throw Refusal("S 目前已上班");
         store.insert("tsclasslog", {{"salesno", staff}, {"datadate", today}, {"mtime", time}});
     }
 
@@ -45,7 +52,7 @@ struct Card {
 
     void startOvertime() const {
         const Row record =
-            latest(today.addDays(-1), "mltime <> '' AND ovmltime = '' AND datadate2 = ?", {today});
+            latest(today.addDays(-1), "mltime <> '' AND ovmltime = '' AND datadate2 >= ?", {begin});
         if (!record) throw Refusal("S 目前未下班");
         if (!record["ovmtime"].isBlank()) throw Refusal("S 目前加班中");
         change(record, {{"ovmtime", time}});
@@ -55,15 +62,19 @@ struct Card {
         const QDate yesterday = today.addDays(-1);
         const Row record = latest(yesterday, "ovmtime <> '' AND ovmltime = ''");
         if (!record) throw Refusal(latest(yesterday, "ovmltime = ''") ? "S 未開始加班" : "S 尚未上班");
-        const Decimal hours = Decimal::ratio(minutesSince(record["datadate2"], record["ovmtime"]), 1, 60, 1);
+        // The record has no day for the start of overtime. It is that of the end of work or the next one.
+        const QDate workEnd = record["datadate2"].date();
+        const bool pastMidnight = workEnd < today && record["ovmtime"].text() < record["mltime"].text();
+        const Decimal minutes = minutesSince(workEnd.addDays(pastMidnight ? 1 : 0), record["ovmtime"]),
+                      hours = Decimal::ratio(minutes, 1, 60, 1);
         change(record, {{"ovmltime", time}, {"datadate3", today}, {"ovmhour", hours}});
     }
 };
 }
 
-void punch(Store &store, Punch what, const QString &staff, const QDateTime &when) {
-    const Card card{store, staff, when.date(), when.toString("HH:mm")};
-    store.write([&] {
+void punch(const Shop &shop, Punch what, const QString &staff, const QDateTime &when) {
+    const Card card{shop.store, staff, when.date(), beginOfDay(shop, when), when.toString("HH:mm")};
+    shop.store.write([&] {
         switch (what) {
         case Punch::In: return card.clockIn();
         case Punch::Out: return card.clockOut();
@@ -73,11 +84,12 @@ void punch(Store &store, Punch what, const QString &staff, const QDateTime &when
     });
 }
 
-Rows atWork(Store &store, QDate day) {
-    return store.read(
+Rows atWork(const Shop &shop) {
+    const QDateTime now = shop.clock.now();
+    return shop.store.read(
         "SELECT salesno, (SELECT salesname FROM sales WHERE salesno = t.salesno) AS salesname, "
         "iif(mltime = '', '上班', '加班') AS worktype, iif(mltime = '', mtime, ovmtime) AS mtime "
-        "FROM tsclasslog t WHERE datadate BETWEEN ?1 AND ?2 AND (datadate = ?2 OR datadate2 = ?2) "
+        "FROM tsclasslog t WHERE datadate BETWEEN ?1 AND ?2 AND (datadate >= ?3 OR datadate2 >= ?3) "
         "AND (mltime = '' OR (ovmtime <> '' AND ovmltime = '')) ORDER BY id",
-        {day.addDays(-1), day});
+        {now.date().addDays(-1), now.date(), beginOfDay(shop, now)});
 }

@@ -1,13 +1,12 @@
 #pragma once
-#include "store/store.h"
-#include <QDateTime>
+#include "core/shop.h"
 
 // The time clock: when staff come and go.
 
 enum class Punch { In, Out, OvertimeStart, OvertimeEnd };
 
 /// Records that this person came or went at that minute. Throws Refusal when it is not their turn for it.
-void punch(Store &store, Punch what, const QString &staff, const QDateTime &when);
+void punch(const Shop &shop, Punch what, const QString &staff, const QDateTime &when);
 
-/// Who is at work or in overtime on this day: salesno, salesname, worktype and since when, mtime.
-Rows atWork(Store &store, QDate day);
+/// Who is at work or in overtime on this business day: salesno, salesname, worktype and since when, mtime.
+Rows atWork(const Shop &shop);

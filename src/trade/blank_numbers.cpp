@@ -50,12 +50,6 @@ Ranges joinedUp(const Ranges &ranges) {
     return joined;
 }
 
-qint64 sizeOf(const Ranges &ranges) {
-    qint64 size = 0;
-    for (const NumberRange &range : ranges) size += range.last - range.first + 1;
-    return size;
-}
-
 /// Either counter of a book may have issued a number. The number 0 is never issued.
 Ranges aheadOf(const Rows &books, const Ranges &blank) {
     Ranges ahead = blank;
@@ -70,9 +64,15 @@ Ranges aheadOf(const Rows &books, const Ranges &blank) {
 }
 }
 
+qint64 BlankNumbers::passedCount() const {
+    qint64 count = 0;
+    for (const NumberRange &range : passed) count += range.last - range.first + 1;
+    return count;
+}
+
 BlankNumbers BlankNumbers::withoutPassed() const {
     if (ahead.empty()) throw Refusal("S無此期間資料");
-    return {month, ahead, 0, ahead};
+    return {month, ahead, ahead};
 }
 
 std::optional<BlankNumbers> findBlankNumbers(Store &store, const QString &month, const Going &going) {
@@ -99,7 +99,8 @@ std::optional<BlankNumbers> findBlankNumbers(Store &store, const QString &month,
     if (blank.ranges.empty()) throw Refusal("S無此期間資料");
     blank.ranges = joinedUp(blank.ranges);
     blank.ahead = aheadOf(books, blank.ranges);
-    blank.passed = sizeOf(blank.ranges) - sizeOf(blank.ahead);
+    blank.passed = blank.ranges;
+    for (const NumberRange &range : blank.ahead) blank.passed = without(blank.passed, range);
     return blank;
 }
 

@@ -9,11 +9,12 @@ struct BlankNumbers {
 
     QString month;                  ///< the period's last, as the books write it
     std::vector<Range> ranges = {}; ///< in the order of the books; those that follow each other are one
-    /// How many of them a book's counter has passed. They were skipped, or issued by sales that are deleted,
-    /// purged, or lost with a backup that was restored.
-    qint64 passed = 0;
-    std::vector<Range> ahead = {}; ///< the ranges without those
+    std::vector<Range> ahead = {};  ///< those of them that no book's counter has passed
+    /// The others. They were skipped, or issued by sales that are deleted, purged, or lost with a backup that
+    /// was restored.
+    std::vector<Range> passed = {};
 
+    qint64 passedCount() const;
     /// Only the numbers that no counter has passed. Throws a Refusal when there are none.
     BlankNumbers withoutPassed() const;
 };

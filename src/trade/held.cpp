@@ -59,6 +59,8 @@ void recallSale(Shop &shop, Sale &sale, const QString &number) {
         // A held sale that was imported may lack these fields.
         for (const char *field : {"taxmark", "chkcode"})
             if (header[field].isBlank()) header.set(field, sale[field]);
+        // It may have been held because the shop had set no rate.
+        if (header["taxrate"].isBlank()) header.set("taxrate", shop.settings.decimal(Setting::tax_rate));
         stampStart(shop, header);
         header.set("schno", sale["schno"]); // the money goes into the drawer of the shift that recalls it
         const bool typed = numberIsTyped(shop.settings, Document::Sale);

@@ -5,6 +5,7 @@
 #include "trade/invoice_use.h"
 #include "trade/new_sale.h"
 #include <QRegularExpression>
+#include <set>
 
 namespace {
 QString digits(qint64 number) { return NumberRange::digits(number); }
@@ -26,7 +27,7 @@ void checkTypedCounter(const NumberRange &range, qint64 counter) {
 }
 
 /// Refuses a range that was typed once more in another period: its numbers would be issued twice. Tracks come
-/// back after years, so of the books before this one only those of the last period count.
+/// back after years, so of the books before this one only those of the last twelve months count.
 void checkOtherPeriods(Store &store, const Row &book) {
     const InvoicePeriod period = InvoicePeriod::ofBook(book);
     const NumberRange range = NumberRange::ofBook(book, "3");
@@ -34,15 +35,21 @@ void checkOtherPeriods(Store &store, const Row &book) {
                                        {range.track, range.track, book["tradeno"]})) {
         const InvoicePeriod taken = InvoicePeriod::ofBook(other);
         const bool samePeriod = taken.first <= period.last && period.first <= taken.last;
-        if (!taken.last.isValid() || samePeriod || taken.last < period.first.addDays(-1)) continue;
+        if (!taken.last.isValid() || samePeriod || taken.last < period.first.addYears(-1)) continue;
         const NumberRange two = NumberRange::ofBook(other, "2"), three = NumberRange::ofBook(other, "3");
         if (!range.meets(two) && !range.meets(three)) continue;
         const UsedNumbers used(store, taken);
-        const bool typedEarly = taken.last < period.first && !used.lowest(two) && !used.lowest(three);
+        const bool begun = used.lowest(two) || used.lowest(three);
+        QString wayOut;
+        if (taken.last < period.first)
+            wayOut = QString("\n若是上期的號碼,不可再用,請輸入本期的號碼。") +
+                     (begun ? "若確定是本期配到、上期提早輸入的,"
+                              "請到「發票配號資料」把那一本的終止號碼改成最後開出的號碼,再輸入其餘的"
+                            : "那一本還沒有開過發票,若是月份有誤,請到後檯的「發票配號資料」更正");
         throw Refusal(
             QString("S 這些號碼已經在%1~%2的發票內(購買序號%3),不可重複使用,請檢查")
                 .arg(other["brecpmoth"].text(), other["erecpmoth"].text(), other["tradeno"].text()) +
-            (typedEarly ? "\n那一本還沒有開過發票。若是月份有誤,請到後檯的「發票配號資料」更正" : ""));
+            wayOut);
     }
 }
 
@@ -69,6 +76,14 @@ void tidy(Row &book) {
     book.set("init3", digits(range.first));
     book.set("final3", digits(range.last));
     book.set("nowcount3", digits(counter.isEmpty() ? unusedCounter(range) : counter.toLongLong()));
+}
+
+/// Nothing for what happens every day, such as a form that was spoilt.
+std::optional<QString> questionOfSkipping(qint64 skipped) {
+    if (skipped <= 10) return {};
+    return QString("N這樣會跳過 %1 個還沒開出的號碼,以後的發票接在後面開,跳過的不會再用。\n"
+                   "請核對有沒有打錯。號碼其實已經開出(還原過備份)時,請選「是」。\n是否確定?")
+        .arg(skipped);
 }
 
 /// A book has each of these fields twice, with a 3 and with a 2 after the name.
@@ -245,6 +260,23 @@ void InvoiceBooks::correct(const Row &before, Row &after) {
 
 InvoicePeriod InvoiceBooks::now() const { return InvoicePeriod::of(presentBusinessDay(m_shop)); }
 
+std::optional<QString> InvoiceBooks::earlyQuestion() const {
+    constexpr int lastDays = 10;
+    const Row book = current();
+    const QDate end = now().last;
+    if (!book || InvoicePeriod::ofBook(book).last != end ||
+        presentBusinessDay(m_shop).daysTo(end) >= lastDays)
+        return {};
+    const qint64 unused = std::min(left(InvoiceKind::ThreePartForm), left(InvoiceKind::Roll));
+    if (unused == 0) return {};
+    return QString("N使用中的發票還有 %1 張,可以開到 %2。\n"
+                   "現在輸入的號碼會從下一張發票就開始使用,只能是本期的。\n"
+                   "下一期的號碼請到後檯「電子發票傳輸」的「發票配號資料」事先輸入,到時候再更換。\n"
+                   "輸入的是本期的號碼,要馬上換用嗎?")
+        .arg(unused)
+        .arg(dateText(m_shop.settings, end));
+}
+
 QString InvoiceBooks::buy(const InvoiceNumbers &numbers) {
     QString key;
     m_shop.store.write([&] {
@@ -282,6 +314,27 @@ void InvoiceBooks::adjust(const QString &lastIssued) {
         after.set("nowcount2", lastIssued);
         m_shop.store.update("recpseq", book, after);
     });
+}
+
+std::optional<QString> InvoiceBooks::skipQuestion(const Row &book, const QString &lastIssued) const {
+    const Range range = book ? rangeOf(book, InvoiceKind::Roll) : Range();
+    const qint64 typed = lastIssued.toLongLong();
+    return typed <= range.last ? questionOfSkipping(typed - range.issued) : std::nullopt;
+}
+
+std::optional<QString> InvoiceBooks::skipQuestion(const Row &sale) const {
+    const Row book = bookOf(m_shop.store, sale);
+    if (!book) return {};
+    qint64 skipped = 0;
+    for (const InvoiceKind kind : {InvoiceKind::ThreePartForm, InvoiceKind::Roll}) {
+        const Range range = rangeOf(book, kind);
+        const std::vector<qint64> ahead = numbersIn(sale["recpno"].text() + '/' + sale["rem"].text(),
+                                                    {range.track, range.issued + 1, range.last});
+        const std::set<qint64> typed(ahead.begin(), ahead.end());
+        if (!typed.empty())
+            skipped = std::max(skipped, *typed.rbegin() - range.issued - qint64(typed.size()));
+    }
+    return questionOfSkipping(skipped);
 }
 
 void InvoiceBooks::recordPeriod(Store &store, const Row &book) {

@@ -59,12 +59,20 @@ public:
     void correct(const Row &before, Row &after);
     /// The period of the present business day, for which a till buys its books.
     InvoicePeriod now() const;
+    /// What to ask before a book is bought in the last ten days of a period: it may be the next one's, and
+    /// its numbers would be issued at once. Nothing when the book in use has run out.
+    std::optional<QString> earlyQuestion() const;
     /// Records a book for the period of now() and puts it to use. Gives its key.
     QString buy(const InvoiceNumbers &numbers);
     /// Puts this book to use, also for later starts of the program.
     void use(const QString &key);
     /// Makes the two-part range of the book in use go on after this number of eight digits.
     void adjust(const QString &lastIssued);
+    /// Invoices go on after the highest number that was typed, so one wrong digit costs the rest of a book.
+    /// What to ask before a book gets another last number, or a sale other numbers: nothing when that skips
+    /// ten unissued ones at most.
+    std::optional<QString> skipQuestion(const Row &book, const QString &lastIssued) const;
+    std::optional<QString> skipQuestion(const Row &sale) const;
     /// Makes sure that the filing period of the book and its track are recorded.
     static void recordPeriod(Store &store, const Row &book);
 

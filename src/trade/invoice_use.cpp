@@ -43,6 +43,14 @@ QString NumberRange::digits(qint64 number) {
     return QString::number(number).rightJustified(digitCount, u'0').right(digitCount);
 }
 
+std::vector<qint64> numbersIn(const QString &text, const NumberRange &range) {
+    std::vector<qint64> numbers;
+    findNumbers(text, [&](QStringView track, qint64 number) {
+        if (track == range.track && number >= range.first && number <= range.last) numbers.push_back(number);
+    });
+    return numbers;
+}
+
 /// The used numbers that the documents at one end of the range bear. A sale is found by the number of its
 /// last page, so the first sale beyond the range may have pages inside it.
 std::vector<qint64> UsedNumbers::atEnd(const NumberRange &range, const char *order) const {
@@ -57,10 +65,7 @@ std::vector<qint64> UsedNumbers::atEnd(const NumberRange &range, const char *ord
                 m_store.readValue(sql.arg(bearer.numbers, bearer.table, bearer.date, direction),
                                   {QString::number(year), range.invoice(from), range.invoice(to),
                                    m_period.first, m_period.last});
-            findNumbers(numbers.text(), [&](QStringView track, qint64 number) {
-                if (track == range.track && number >= range.first && number <= range.last)
-                    used.push_back(number);
-            });
+            std::ranges::copy(numbersIn(numbers.text(), range), std::back_inserter(used));
         }
     };
     for (const Bearer &bearer : bearers) look(bearer, range.first, range.last, order);

@@ -20,6 +20,9 @@ struct NumberRange {
     friend bool operator==(const NumberRange &, const NumberRange &) = default;
 };
 
+/// The numbers of this range that a text names, as a sale's field `rem` lists those of its pages.
+std::vector<qint64> numbersIn(const QString &text, const NumberRange &range);
+
 /// Which invoice numbers are used: those of sales, with their earlier pages, and those of prepayments, voided
 /// or not. Tracks come back in later years, so only documents of one period count.
 class UsedNumbers {

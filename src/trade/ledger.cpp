@@ -119,7 +119,8 @@ void addToBalance(Store &store, Balance balance, const QString &customer, Decima
 }
 
 void requireCustomer(Store &store, const QString &customer) {
-    if (!store.find("ctm", "ctmno", customer)) throw Refusal("S 客戶 " + customer + " 已不在檔內,請重新選擇");
+    if (!customer.isEmpty() && !store.find("ctm", "ctmno", customer))
+        throw Refusal("S 客戶 " + customer + " 已不在檔內,請重新選擇");
 }
 
 void postDocument(Store &store, Balance balance, Row &document, const Row &stored) {

@@ -13,7 +13,8 @@ Decimal balanceOf(Store &store, Balance balance, const QString &customer);
 /// A customer without a record keeps no balances. Only inside write().
 void addToBalance(Store &store, Balance balance, const QString &customer, Decimal change);
 
-/// Refuses a customer who was deleted meanwhile and would lose what is booked. Only inside write().
+/// Refuses a customer who was deleted meanwhile and would lose what is booked. A document without a customer
+/// books nothing. Only inside write().
 void requireCustomer(Store &store, const QString &customer);
 
 /// Fills in the sums of a point adjustment or a prepayment that is about to be stored, and books it in place

@@ -28,7 +28,8 @@ void checkPrepayingCustomer(const Settings &settings, const QString &customer) {
 }
 
 InvoiceOutput prepaymentOutput(const Settings &settings) {
-    return settings.on(Setting::inv_printer_two_part)     ? InvoiceOutput::Roll
+    return settings.on(Setting::einv_enabled)             ? InvoiceOutput::None
+           : settings.on(Setting::inv_printer_two_part)   ? InvoiceOutput::Roll
            : settings.on(Setting::inv_printer_three_part) ? InvoiceOutput::Form
                                                           : InvoiceOutput::None;
 }
@@ -47,7 +48,7 @@ Row takePrepayment(Shop &shop, const Prepayment &prepayment) {
                    {"salesno", shop.session.user}});
     store.write([&] {
         requireCustomer(store, prepayment.customer);
-        document.set("recpno", takeInvoiceNumber(shop, prepayment.invoiceWanted, day));
+        document.set("recpno", takeInvoiceNumber(shop, prepayment.isInvoiced(), day));
         document.set("cashino", takeSerialNumber(store, shop.settings, Document::Prepayment, day));
         postDocument(store, Balance::Prepaid, document);
         document = store.find("preout", "id", store.insert("preout", document));

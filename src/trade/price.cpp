@@ -1,4 +1,5 @@
 #include "trade/price.h"
+#include "trade/new_sale.h"
 
 namespace {
 /// A blank percentage in a record means 100.
@@ -23,8 +24,9 @@ PriceTerms::PriceTerms(const Row &customer) {
     percent = percentOf(customer["discrate"]);
 }
 
-Decimal priceOf(const Row &goods, const PriceTerms &terms, QDate day, const Settings &settings) {
-    if (isPromoted(goods, day)) return goods["promprice"].number();
+Decimal priceOf(const Shop &shop, const Row &goods, const PriceTerms &terms) {
+    const Settings &settings = shop.settings;
+    if (isPromoted(goods, presentBusinessDay(shop))) return goods["promprice"].number();
     const int decimals = settings.number(Setting::sys_price_decimals);
     const auto discounted = [&](Decimal percent) {
         return Decimal::ratio(dealerPrice(goods, terms.dealerLevel), percent, 100, decimals);

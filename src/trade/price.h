@@ -1,6 +1,5 @@
 #pragma once
-#include "core/settings.h"
-#include "store/row.h"
+#include "core/shop.h"
 
 /// What a customer's record says about prices. The walk-in customer has no terms.
 struct PriceTerms {
@@ -11,5 +10,6 @@ struct PriceTerms {
     explicit PriceTerms(const Row &customer); ///< an empty row gives the defaults
 };
 
-/// The price of one unit: by the installation's price rule, unless a promotion of that day sets it.
-Decimal priceOf(const Row &goods, const PriceTerms &terms, QDate day, const Settings &settings);
+/// The price of one unit now: by the installation's price rule, unless a promotion sets it. A promotion's
+/// last day ends with the business day.
+Decimal priceOf(const Shop &shop, const Row &goods, const PriceTerms &terms);

@@ -89,8 +89,9 @@ void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAga
     requireBalance(shop.settings, loaded, changed, allowanceAgain);
     changed.set("stmark", voided);
     if (voided != loaded["outmark"].on()) {
-        changed.set("brecpdate", voided ? dayOfVoid(shop.clock, changed) : QDate());
-        changed.set("btime", voided ? shop.clock.now().toString("HH:mm") : QString());
+        const QDateTime time = voided ? timeOfVoid(shop.clock.now(), changed) : QDateTime();
+        changed.set("brecpdate", time.date());
+        changed.set("btime", time.toString("HH:mm"));
     }
     changed.set("crdno", keptOfCardNumber(changed["crdno"].text()));
     shop.store.write([&] {

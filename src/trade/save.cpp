@@ -30,6 +30,9 @@ std::optional<QString> serialRefusal(Shop &shop, const SaleRecord &record) {
 std::optional<QString> reportRefusal(const SaleRecord &record) {
     if (record.lines.size() > mostInvoiceLines)
         return QString("S 電子發票的明細不可超過 %1 筆,請分次結帳").arg(mostInvoiceLines);
+    if (taxKindOf(record.header) != TaxKind::Zero && record.header["taxrate"].isBlank())
+        return "S 尚未設定稅率,發票會漏列稅金。請按「保留」存下這筆,到「前檯參數」的「前檯設定」填「稅率」,"
+               "再取回結帳";
     const qsizetype digits = record.header["idno"].text().remove(u' ').size();
     if (digits > 0 && (digits < 8 || digits > 10)) return "S 買方統編的位數不符,請按「統編」更正";
     return {};

@@ -1,32 +1,44 @@
 #include "trade/void.h"
+#include "core/format.h"
 #include "trade/balances.h"
+#include "trade/invoice_book.h"
+#include "trade/new_sale.h"
 #include "trade/stock.h"
 
-QDate dayOfVoid(const Clock &clock, const Row &sale) {
-    return std::max(clock.today(), sale["tradedate"].date());
+QDateTime timeOfVoid(const QDateTime &time, const Row &sale) {
+    const QTime sold = QTime::fromString(sale["tradetime"].text().trimmed(), "H:mm");
+    return std::max(time, QDateTime(sale["tradedate"].date(), sold.isValid() ? sold : QTime(0, 0)));
 }
 
 void checkDayOfVoid(const Row &sale, QDate day) {
     if (day < sale["tradedate"].date()) throw Refusal("S 作廢日期不可早於發票日期,請檢查");
 }
 
+std::optional<QString> lateVoidQuestion(const Shop &shop, const Row &sale) {
+    const InvoicePeriod period = InvoicePeriod::of(sale["tradedate"].date());
+    if (sale["recpno"].isBlank() || presentBusinessDay(shop) <= period.last) return {};
+    return QString("N發票 %1,金額 %2,是 %3~%4 開立的。那一期如果已經申報,就不能作廢,要改開折讓單。\n"
+                   "是否仍要作廢?")
+        .arg(sale["recpno"].text(), amountText(shop.settings, sale["tamount"].number()),
+             InvoicePeriod::month(period.first), InvoicePeriod::month(period.last));
+}
+
 Row voidSale(Shop &shop, const QString &number, const VoidNote &note) {
-    const QDateTime time = note.time.isValid() ? note.time : shop.clock.now();
     Row sale;
     shop.store.write([&] {
         sale = shop.store.find("outp", "tradeno", number);
         if (!sale) throw Refusal("S 查無此銷貨單據,請重新查詢");
         if (sale["outmark"].on()) throw Refusal("S 此單據已經作廢,不可重複作廢");
         requireNoReturns(shop.store, sale);
-        const QDate day = note.time.isValid() ? time.date() : dayOfVoid(shop.clock, sale);
-        checkDayOfVoid(sale, day);
+        if (note.time.isValid()) checkDayOfVoid(sale, note.time.date());
+        const QDateTime time = timeOfVoid(note.time.isValid() ? note.time : shop.clock.now(), sale);
         postStock(shop.store, shop.settings, Document::Sale, sale, Posting::TakeBack);
         postBalances(shop, sale, -1);
 
         Row voided = sale;
         voided.set("outmark", 1);
         voided.set("stmark", 1);
-        voided.set("brecpdate", day);
+        voided.set("brecpdate", time.date());
         voided.set("btime", time.toString("HH:mm"));
         if (!note.reason.isEmpty()) voided.set("badrem", note.reason);
         shop.store.update("outp", sale, voided);

@@ -1,11 +1,13 @@
 #pragma once
 #include "core/shop.h"
 
-/// The date of a void of this moment: today, but never before the sale, which a shop that is open at midnight
-/// may count to the next day.
-QDate dayOfVoid(const Clock &clock, const Row &sale);
+/// The time that is noted for a void of this one: never before the sale, which a shop that is open at
+/// midnight may count to the next day.
+QDateTime timeOfVoid(const QDateTime &time, const Row &sale);
 /// Throws a Refusal for a void that is dated before its sale.
 void checkDayOfVoid(const Row &sale, QDate day);
+/// What to ask before an invoice of an earlier period is voided; nothing for any other.
+std::optional<QString> lateVoidQuestion(const Shop &shop, const Row &sale);
 
 /// When and why a sale is voided. The cancel message of its e-invoice tells all three.
 struct VoidNote {

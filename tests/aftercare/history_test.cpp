@@ -90,10 +90,13 @@ TEST_F(HistoryTest, AnInvoiceKeepsThePeriodOfItsOwnBook) {
 
 TEST_F(HistoryTest, OnlyTheFirstProofPassesForTheOriginal) {
     const QString number = sellWithInvoice()["tradeno"].text();
+    shop.store.write([&] { shop.store.execute("UPDATE outp SET transmk = 1 WHERE tradeno = ?", {number}); });
     reprintInvoice(shop, number);
     EXPECT_FALSE(takePapers().contains("補印"));
+    EXPECT_TRUE(holds(shop.messages.last(), {"請重新轉檔"})) << "its file says that it isn't printed";
     shop.messages.answers = {Answer::Yes};
     reprintInvoice(shop, number);
+    EXPECT_EQ(shop.messages.last(), "Y已列印過發票,是否繼續?");
     EXPECT_TRUE(holds(takePapers(), {"電子發票證明聯補印"}));
 }
 

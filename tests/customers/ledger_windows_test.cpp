@@ -93,6 +93,8 @@ TEST_F(LedgerWindows, PrepaymentsAreTakenBackAsTheyAreStored) {
         EXPECT_EQ(balances(), "0 1000");
         otherStationAdds(50);
         erase(window);
+        write(window, "newbtn", {{"cashino", "K2"}, {"ctmno", ""}, {"cashpay", "300"}});
+        EXPECT_EQ(shop.store.find("preout", "cashino", "K2")["preamt"].number(), 300) << "nobody's balance";
     });
     EXPECT_EQ(balances(), "0 0");
 }

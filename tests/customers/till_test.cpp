@@ -214,6 +214,7 @@ TEST_F(MemberAtTill, PaysInAdvanceAndGetsAReceipt) {
 
 TEST_F(MemberAtTill, ThePrepaymentsInvoiceShowsTheCashOnRollAndForm) {
     Settings &settings = shop.settings;
+    settings.set(Setting::einv_enabled, false);
     settings.set(Setting::inv_printer_two_part, true);
     settings.set(Setting::inv_printer_model, '0');
     settings.set(Setting::inv_print_store_info, false);
@@ -257,6 +258,18 @@ TEST_F(MemberAtTill, ThePrepaymentsInvoiceShowsTheCashOnRollAndForm) {
     writeScript("port.write(values.crecpno.slice(2) - values.cnowcount2 + ' ahead');", "udf_recppr3");
     prepay("10", "0", [](QWidget &window) { click(window, "receipt"); });
     EXPECT_EQ(shop.devices.takeSent(1), "1 ahead") << "a form knows the counter as it was before its number";
+
+    const auto lastNumber = [&] {
+        return shop.store.readValue("SELECT recpno FROM preout ORDER BY id DESC").text();
+    };
+    shop.devices.takeSent(2);
+    prepay("-10", "0", [](QWidget &window) { click(window, "receipt"); });
+    EXPECT_EQ(lastNumber() + shop.devices.takeSent(1), "") << "money that is handed back is no sale";
+    EXPECT_FALSE(shop.devices.takeSent(2).isEmpty());
+    settings.set(Setting::einv_enabled, true);
+    prepay("10", "0", [](QWidget &window) { click(window, "receipt"); });
+    EXPECT_EQ(lastNumber() + shop.devices.takeSent(1), "") << "no file could report it";
+    EXPECT_FALSE(shop.devices.takeSent(2).isEmpty());
     EXPECT_EQ(shop.messages.asked, QStringList());
 }
 

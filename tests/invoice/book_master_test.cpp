@@ -57,7 +57,7 @@ TEST_F(BookMasterTest, ShowsTheCounterOfTheEInvoicesAndNeverSetsItBack) {
     });
 }
 
-TEST_F(BookMasterTest, AsksBeforeABookLeavesTheMonthsOfItsInvoices) {
+TEST_F(BookMasterTest, AsksBeforeInvoicesLoseTheirBook) {
     InvoiceBooks(shop).buy({"AB", "1", "50"});
     const QString bought = shop.store.readValue("SELECT brecpmoth FROM recpseq").text();
     in("recpseq", [&](QWidget &window) {
@@ -74,6 +74,10 @@ TEST_F(BookMasterTest, AsksBeforeABookLeavesTheMonthsOfItsInvoices) {
         shop.messages.answers = {Answer::No};
         EXPECT_EQ(move("11505", "11506"), bought);
         click(window, "abortbtn");
+        shop.messages.answers = {Answer::No};
+        click(window, "delbtn");
+        EXPECT_TRUE(shop.messages.last().startsWith("N這一本開過發票")) << shop.messages.last().toStdString();
+        EXPECT_EQ(count("recpseq"), 1);
     });
 }
 

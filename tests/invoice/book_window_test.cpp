@@ -27,6 +27,24 @@ TEST_F(BookWindowTest, TheCounterBuysABookAndGoesOn) {
     EXPECT_EQ(books.next(InvoiceKind::Roll), "AB01234567");
 }
 
+TEST_F(BookWindowTest, NothingIsStoredWhereTheNumbersWereTypedTooEarly) {
+    books.buy({"AB", "1", "50"});
+    shop.clock.time = QDateTime(QDate(2026, 4, 30), QTime(21, 0));
+    inDialog([&](QWidget &window) {
+        inDialog([&](QWidget &entry) {
+            shop.messages.answers = {Answer::No};
+            type(entry, "CD\r1\r9\r");
+            press(entry, Qt::Key_Escape);
+        });
+        click(window, "Scmdbtn1");
+        press(window, Qt::Key_Escape);
+    });
+    desk.open("recpall");
+    EXPECT_TRUE(shop.messages.last().contains("發票配號資料"));
+    EXPECT_EQ(count("recpseq"), 1);
+    EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000001");
+}
+
 TEST_F(BookWindowTest, SwitchesAndAdjustsTheBookInUse) {
     const QString first = books.buy({"AB", "1", "100"});
     const QString second = books.buy({"CD", "1", "100"});
@@ -39,7 +57,12 @@ TEST_F(BookWindowTest, SwitchesAndAdjustsTheBookInUse) {
             if (entry.isVisible()) type(entry, "\r");
         });
         click(window, "Scmdbtn3");
-        inDialog([&](QWidget &entry) { type(entry, "00000050\r"); });
+        inDialog([&](QWidget &entry) {
+            shop.messages.answers = {Answer::No, Answer::Yes};
+            type(entry, "00000050\r");
+            EXPECT_EQ(books.next(InvoiceKind::Roll), "AB00000001");
+            type(entry, "\r");
+        });
         click(window, "Scmdbtn4");
         picture(window, "recpall");
         press(window, Qt::Key_Escape);

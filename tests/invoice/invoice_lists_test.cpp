@@ -163,8 +163,11 @@ TEST_F(InvoiceListsTest, EveryPaperAndListNamesTheTaxOfTheDayOfTheSale) {
 TEST_F(InvoiceListsTest, PrintsTheBlankRanges) {
     InvoiceBooks(shop).buy({"AB", "1", "50"});
     sell("S1", "AB00000007");
+    shop.store.write([&] { shop.store.execute("UPDATE recpseq SET nowcount2='00000009'"); });
     in("pblankrecp", [&](QWidget &window) {
-        EXPECT_TRUE(
-            holds(printed(window).value(0), "000001 AB 00000001 00000006 000001 AB 00000008 00000050"));
+        EXPECT_TRUE(holds(printed(window).value(0),
+                          "000001 AB 00000010 00000050 000001 AB 00000001 00000006 查無單據 "
+                          "000001 AB 00000008 00000009 查無單據"))
+            << "what a sale that is gone may have issued stands apart";
     });
 }

@@ -16,6 +16,10 @@ TEST_F(VoidWindowTest, VoidsTheChosenInvoiceOfTheDayOnce) {
         EXPECT_EQ(shop.messages.last(), "S未選擇銷貨單據!");
         grid(window).selectRow(1);
         picture(window, "badrecp");
+        shop.messages.answers = {Answer::No, Answer::Yes, Answer::Yes};
+        click(window, "void");
+        EXPECT_EQ(shop.messages.last(), "N是否作廢發票 AB00000002,金額 258?");
+        EXPECT_EQ(column(window, 0), "S1|S2");
         click(window, "void");
         EXPECT_EQ(shop.messages.last(), "S作廢成功!\n本次退還:現金 200、沖回簽帳 58");
         EXPECT_EQ(column(window, 0), "S1");
@@ -56,6 +60,16 @@ TEST_F(VoidWindowTest, AnEInvoiceNeedsItsReason) {
             type(note, "\r\r\r");
         });
         click(window, "void");
+    });
+    sell("S0", "AB00000000", {{"tradedate", QDate(2026, 2, 28)}});
+    in("badrecp", [&](QWidget &window) {
+        form(window).setValue("tradedate", QDate(2026, 2, 28));
+        click(window, "find");
+        grid(window).selectRow(0);
+        shop.messages.answers = {Answer::No};
+        click(window, "void");
+        EXPECT_TRUE(shop.messages.last().contains("11501~11502")) << "its period may have been declared";
+        EXPECT_EQ(column(window, 0), "S0");
     });
     const Row sale = shop.store.find("outp", "tradeno", "S1");
     EXPECT_EQ(sale["brecpdate"].text() + ' ' + sale["btime"].text() + ' ' + sale["badrem"].text(),

@@ -225,6 +225,15 @@ TEST_F(PaperInvoice, OnFormsEachPageBearsItsNumber) {
     EXPECT_EQ(printInvoice(shop, paper).state, DeviceResult::NotWanted);
 }
 
+TEST_F(PaperInvoice, OnFormsABusinessFindsTheTaxThatItDeducts) {
+    useForms("08");
+    for (const auto &[buyer, amounts] : {std::pair{"", "400+0"}, {"10000015", "381+19"}}) {
+        const SalePaper paper = sell(fees(4), [&](Sale &sale) { sale.set("idno", buyer); });
+        const FormInvoice form(shop, paper);
+        EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), amounts) << buyer;
+    }
+}
+
 TEST_F(PaperInvoice, OnFormsAFullPageNeverRunsOntoTheNextForm) {
     useForms("35");
     const QStringList pages = printedForms(sell(fees(36)));

@@ -115,6 +115,20 @@ TEST_F(AddGoods, PricesByRuleCustomerAndPromotion) {
     }
 }
 
+TEST_F(AddGoods, APromotionLastsToTheEndOfTheBusinessDay) {
+    goods("P", 100, {{"epdate", QDate(2026, 3, 16)}, {"promprice", 49}});
+    set({{Setting::shift_overnight_enabled, "1"},
+         {Setting::shift_overnight, "1"},
+         {Setting::shift_overnight_rule, "1"},
+         {Setting::shift_overnight_time, "04:00"}});
+    for (const auto &[hour, line] : {std::pair{0, "P 1x49"}, {5, "P 1x100"}}) {
+        shop.clock.time = QDateTime(QDate(2026, 3, 17), QTime(hour, 30));
+        open();
+        add("P");
+        EXPECT_EQ(lines(), line) << hour;
+    }
+}
+
 TEST_F(AddGoods, LetsChooseTheUnit) {
     shop.settings.set(Setting::goods_unit_conv, "1");
     goods("BOX", 500, {{"pgoodno", "A"}, {"pqty", 12}});

@@ -22,19 +22,46 @@ TEST(Attendance, ANightWithOvertimeThatLastsIntoTheNextShift) {
                  {2, "07:45", OvertimeEnd, "", "上班 07:40"},
                  {4, "07:00", Out, "S 尚未上班", ""}};
     for (const auto &step : steps) {
-        const QDateTime when(QDate(2026, 3, step.day), QTime::fromString(step.time, "HH:mm"));
-        EXPECT_EQ(refusalOf([&] { punch(shop.store, step.punch, "amy", when); }), step.refusal) << step.time;
-        EXPECT_EQ(told(atWork(shop.store, when.date()), {"worktype", "mtime"}), step.atWork) << step.time;
+        shop.clock.time = QDateTime(QDate(2026, 3, step.day), QTime::fromString(step.time, "HH:mm"));
+        EXPECT_EQ(refusalOf([&] { punch(shop, step.punch, "amy", shop.clock.time); }), step.refusal)
+            << step.time;
+        EXPECT_EQ(told(atWork(shop), {"worktype", "mtime"}), step.atWork) << step.time;
     }
     EXPECT_EQ(told(shop.store.readOne("SELECT * FROM tsclasslog"),
                    {"mltime", "datadate2", "mhour", "ovmltime", "ovmhour"}),
               "06:59 2026-03-02 8 07:45 0.8");
 }
 
+TEST(Attendance, AShopThatIsOpenPastMidnightStillKnowsWhoIsAtWork) {
+    TestShop shop;
+    for (const Setting on : {Setting::shift_overnight_enabled, Setting::shift_overnight})
+        shop.settings.set(on, true);
+    shop.settings.set(Setting::shift_overnight_rule, '1');
+    shop.settings.set(Setting::shift_overnight_time, "04:00");
+    using enum Punch;
+    const struct {
+        int day;
+        const char *time;
+        Punch punch;
+        const char *refusal, *atWork;
+    } steps[] = {{1, "20:05", In, "", "上班 20:05"}, {2, "00:30", In, "S 目前已上班", "上班 20:05"},
+                 {2, "03:10", Out, "", ""},          {2, "20:00", In, "", "上班 20:00"},
+                 {2, "23:50", Out, "", ""},          {3, "00:10", OvertimeStart, "", "加班 00:10"},
+                 {3, "02:10", OvertimeEnd, "", ""}};
+    for (const auto &step : steps) {
+        shop.clock.time = QDateTime(QDate(2026, 3, step.day), QTime::fromString(step.time, "HH:mm"));
+        EXPECT_EQ(refusalOf([&] { punch(shop, step.punch, "amy", shop.clock.time); }), step.refusal)
+            << step.time;
+        EXPECT_EQ(told(atWork(shop), {"worktype", "mtime"}), step.atWork) << step.time;
+    }
+    EXPECT_EQ(told(shop.store.read("SELECT * FROM tsclasslog"), {"datadate", "mhour", "ovmhour"}),
+              "2026-03-01 7 0, 2026-03-02 3 2");
+}
+
 TEST(Attendance, AClockSetBackTakesNoHoursAway) {
     TestShop shop;
     const QDate day(2026, 3, 5);
-    punch(shop.store, Punch::In, "amy", QDateTime(day, QTime(8, 0)));
-    punch(shop.store, Punch::Out, "amy", QDateTime(day, QTime(6, 30)));
+    punch(shop, Punch::In, "amy", QDateTime(day, QTime(8, 0)));
+    punch(shop, Punch::Out, "amy", QDateTime(day, QTime(6, 30)));
     EXPECT_EQ(shop.store.readOne("SELECT * FROM tsclasslog")["mhour"].number(), 0);
 }

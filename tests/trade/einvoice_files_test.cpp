@@ -265,7 +265,7 @@ TEST_F(EInvoiceFilesTest, BlankNumbersAreWhatNoDocumentOfThePeriodBears) {
     shop.add("preout", {{"cashino", "P"}, {"datadate", QDate(2026, 3, 1)}, {"recpno", "AB00000010"}});
 
     const BlankNumbers blank = findBlankNumbers(shop.store, " 11504").value();
-    EXPECT_EQ(blank.passed, 6) << "6 to 9, 11 and 12";
+    EXPECT_EQ(blank.passedCount(), 6) << "6 to 9, 11 and 12";
     EXPECT_EQ(blank.ranges.at(2).book, "2");
     exportBlankNumbers(shop, blank.withoutPassed());
     EXPECT_TRUE(read("E0402__11504.csv").contains("00002,04595257,11504,AB,00000013,00000159"));
@@ -325,7 +325,7 @@ TEST_F(EInvoiceFilesTest, AMonthOfSalesAccountsForEveryNumber) {
         for (qint64 number = range.first; number <= range.last; ++number) all.insert(range.invoice(number));
     };
     const BlankNumbers blank = findBlankNumbers(shop.store, "11504").value();
-    EXPECT_EQ(blank.passed, 0);
+    EXPECT_EQ(blank.passedCount(), 0);
     for (const NumberRange &range : blank.ranges) numbersIn(range, told);
     std::multiset<QString> bought;
     numbersIn({"AB", 10000000, 10000099}, bought);

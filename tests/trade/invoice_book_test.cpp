@@ -1,4 +1,5 @@
 #include "support/test_shop.h"
+#include "trade/blank_numbers.h"
 #include "trade/invoice_book.h"
 #include "trade/invoice_plan.h"
 #include "trade/invoice_use.h"
@@ -93,6 +94,7 @@ TEST_F(InvoiceBookTest, ARangeIsNotBoughtAgainForAnotherPeriod) {
         {{2027, 1, 1}, "ZZ", "10009999", "10010998", false},
         {{2027, 1, 1}, "ZZ", "10010000", "10019999", true},
         {{2027, 1, 1}, "ZY", "10000000", "10009999", true},
+        {{2027, 7, 1}, "ZZ", "10000000", "10009999", false}, // a school was closed meanwhile
         {{2000, 1, 1}, "ZZ", "10000000", "10009999", false}, // the clock's battery is dead
         {{2029, 1, 1}, "ZZ", "10000000", "10009999", true},
     };
@@ -104,9 +106,9 @@ TEST_F(InvoiceBookTest, ARangeIsNotBoughtAgainForAnotherPeriod) {
     // January's range may have been typed in December. A range that was begun has the right months.
     shop.clock.time = QDateTime(QDate(2027, 1, 1), QTime(10, 0));
     const auto typeAgain = [&] { books.buy({"ZZ", "10000000", "10009999"}); };
-    EXPECT_TRUE(refusalOf(typeAgain).contains("發票配號資料"));
+    EXPECT_TRUE(refusalOf(typeAgain).contains("還沒有開過發票"));
     shop.add("outp", {{"tradeno", "A1"}, {"recpno", "ZZ10000000"}, {"tradedate", QDate(2026, 12, 31)}});
-    EXPECT_FALSE(refusalOf(typeAgain).contains("發票配號資料"));
+    EXPECT_TRUE(refusalOf(typeAgain).contains("把那一本的終止號碼改成最後開出的號碼"));
     // A book with wrong months can still be corrected.
     const Row before = shop.store.find("recpseq", "tradeno", "000002");
     Row after = before;
@@ -114,6 +116,57 @@ TEST_F(InvoiceBookTest, ARangeIsNotBoughtAgainForAnotherPeriod) {
     EXPECT_EQ(refusalOf([&] { books.correct(before, after); }), "");
     after.set("init3", "10000001");
     EXPECT_NE(refusalOf([&] { books.correct(before, after); }), "");
+}
+
+TEST_F(InvoiceBookTest, TheUnusedRestOfARangeThatWasTypedEarlyServesItsOwnPeriod) {
+    shop.clock.time = QDateTime(QDate(2026, 12, 31), QTime(20, 0));
+    const QString early = books.buy({"ZZ", "10000000", "10000049"});
+    sold("A1", books.take(InvoiceKind::Roll, shop.clock.today(), 1).last());
+    shop.clock.time = shop.clock.time.addDays(1);
+    EXPECT_NE(refusalOf([&] { books.buy({"ZZ", "10000001", "10000049"}); }), "");
+    shop.store.write([&] {
+        const Row before = shop.store.find("recpseq", "tradeno", early);
+        Row after = before;
+        after.set("final3", "10000000");
+        books.correct(before, after);
+        shop.store.update("recpseq", before, after);
+    });
+    books.buy({"ZZ", "10000001", "10000049"});
+    EXPECT_EQ(books.take(InvoiceKind::Roll, shop.clock.today(), 1), QStringList("ZZ10000001"));
+    EXPECT_THROW(findBlankNumbers(shop.store, "11512"), Refusal) << "none of them was December's";
+}
+
+TEST_F(InvoiceBookTest, ABookThatMayBeForTheNextPeriodIsAskedAbout) {
+    books.buy({"AB", "1", "2"}); // March and April
+    const auto asks = [&](QDate day) {
+        shop.clock.time = QDateTime(day, QTime(21, 0));
+        return books.earlyQuestion().has_value();
+    };
+    EXPECT_FALSE(asks({2026, 4, 20}));
+    EXPECT_TRUE(asks({2026, 4, 21}));
+    EXPECT_FALSE(asks({2026, 5, 1})) << "this period needs one";
+    EXPECT_TRUE(asks({2026, 4, 30}));
+    books.take(InvoiceKind::Roll, {2026, 4, 30}, 2);
+    EXPECT_FALSE(asks({2026, 4, 30})) << "the book has run out";
+}
+
+TEST_F(InvoiceBookTest, ATypedNumberThatSkipsManyIsAskedAbout) {
+    books.buy({"AB", "1", "5000"});
+    sold("A1", books.take(InvoiceKind::Roll, march, 8).last());
+    const struct {
+        const char *recpno, *rem;
+        int skipped; ///< 0: no question
+    } cases[] = {{"AB00000009", "/AB00000009", 0},    {"AB00000019", "/AB00000019", 0},
+                 {"AB00000020", "/AB00000020", 11},   {"AB00004009", "/AB00004008/AB00004009", 3999},
+                 {"AB00000009", "/AB00004009", 3999}, {"AB00000003", "/AB00000003", 0},
+                 {"XY00004009", "/XY00004009", 0}};
+    for (const auto &c : cases) {
+        const auto question =
+            books.skipQuestion({{"recpno", c.recpno}, {"rem", c.rem}, {"tradedate", march}});
+        EXPECT_EQ(question.value_or("").section(' ', 1, 1).toInt(), c.skipped) << c.recpno << c.rem;
+    }
+    EXPECT_FALSE(books.skipQuestion(books.current(), "00000018"));
+    EXPECT_TRUE(books.skipQuestion(books.current(), "00000019"));
 }
 
 TEST_F(InvoiceBookTest, ABookBoughtAfterMidnightServesTheSalesOfThatNight) {

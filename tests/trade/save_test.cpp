@@ -317,6 +317,15 @@ TEST(Save, RefusesAnEInvoiceThatNoFileCanHold) {
     cashier.scan("G1");
     EXPECT_EQ(saleRefusal(shop, cashier.sale, true), "S 電子發票的明細不可超過 999 筆,請分次結帳");
     EXPECT_FALSE(saleRefusal(shop, cashier.sale, false));
+
+    shop.settings.set(Setting::tax_rate, "");
+    startSale(shop, cashier.sale);
+    cashier.scan("G1");
+    EXPECT_TRUE(saleRefusal(shop, cashier.sale, true).value_or("").contains("「稅率」"));
+    const QString held = holdSale(shop, cashier.sale);
+    shop.settings.set(Setting::tax_rate, "5");
+    recallSale(shop, cashier.sale, held);
+    EXPECT_FALSE(saleRefusal(shop, cashier.sale, true));
 }
 
 TEST(SaveLog, TellsTheStepsInOrderUnderTheStoredNumber) {

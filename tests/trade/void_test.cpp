@@ -43,13 +43,19 @@ TEST(Void, TakesBackWhatTheSalesMovedWhateverTheSwitchesSayNow) {
 TEST(Void, IsNeverDatedBeforeItsSale) {
     TestShop shop;
     const QDate tomorrow(2026, 3, 17); // in the evening a shop may sell for the next day
-    for (const char *number : {"S1", "S2"}) shop.add("outp", {{"tradeno", number}, {"tradedate", tomorrow}});
+    for (const char *number : {"S1", "S2", "S3"})
+        shop.add("outp", {{"tradeno", number}, {"tradedate", tomorrow}, {"tradetime", "22:30"}});
     EXPECT_EQ(refusalOf([&] {
                   voidSale(shop, "S1", {shop.clock.now(), "wrong"});
               }),
               "S 作廢日期不可早於發票日期,請檢查");
     voidSale(shop, "S2");
-    EXPECT_EQ(shop.store.find("outp", "tradeno", "S2")["brecpdate"].date(), tomorrow);
+    shop.clock.time = QDateTime(tomorrow, QTime(9, 0));
+    voidSale(shop, "S3", {shop.clock.now(), "wrong"});
+    for (const char *number : {"S2", "S3"}) {
+        const Row sale = shop.store.find("outp", "tradeno", number);
+        EXPECT_EQ(sale["brecpdate"].text() + ' ' + sale["btime"].text(), "2026-03-17 22:30") << number;
+    }
 }
 
 TEST(Void, IsRefusedWhereACustomerWhoIsGoneWouldGetMoneyBack) {

@@ -5,6 +5,7 @@
 #include "framework/widgets/button_row.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
+#include "trade/new_sale.h"
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLabel>
@@ -60,7 +61,7 @@ public:
         buttons->add("取消", "Cancel", [this] { reject(); });
         buttons->addMain("確定", "OK", [this] { accept(); });
         column->addWidget(buttons);
-        choose(date.isValid() ? date : desk.shop.clock.today());
+        choose(date.isValid() ? date : presentBusinessDay(desk.shop));
         setFocus(); // the arrow keys move the choice
     }
     QDate chosen() const { return m_chosen; }

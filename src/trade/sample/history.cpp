@@ -140,7 +140,7 @@ QDateTime History::timeAt(int minute) const {
 
 /// Today's late shift is still at work. On Saturdays the early one stays longer.
 void History::clockShift(const QString &staff, int from, int to) {
-    const auto press = [&](Punch what, int minute) { punch(m_shop.store, what, staff, timeAt(minute)); };
+    const auto press = [&](Punch what, int minute) { punch(m_shop, what, staff, timeAt(minute)); };
     press(Punch::In, from - between(1, 10));
     if (m_day == m_today && to == closing) return;
     press(Punch::Out, to + between(0, 9));
