@@ -271,9 +271,6 @@ bool CellDelegate::eventFilter(QObject *watched, QEvent *event) {
         lookUp(editor);
         return true;
     }
-    // A click into a figure leaves it selected, also where a key has opened the cell before.
-    if (event->type() == QEvent::MouseButtonRelease && editor->property("figure").toBool())
-        if (auto *line = static_cast<QLineEdit *>(editor); !line->isModified()) line->selectAll();
     if (event->type() != QEvent::KeyPress) return QStyledItemDelegate::eventFilter(watched, event);
     switch (static_cast<QKeyEvent *>(event)->key()) {
     case Qt::Key_Return:
