@@ -164,6 +164,12 @@ Row LineGrid::newLine() const {
     return line;
 }
 
+bool LineGrid::isNew(const Row &line) const {
+    Row untouched = newLine();
+    if (!m_spec.number.empty()) untouched.set(m_spec.number, line[m_spec.number]);
+    return line == untouched;
+}
+
 void LineGrid::insertLine() {
     const int at = std::min(current() + 1, m_model->rowCount());
     m_model->insert(at, newLine());

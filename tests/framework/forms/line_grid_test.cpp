@@ -220,6 +220,22 @@ TEST(Lines, FreeRowsAreTickedAndCompleted) {
     EXPECT_EQ(grid.lines()[1]["cost"].integer(), 50) << "fields without a column stay";
 }
 
+TEST_F(LineGridTest, UndoAsksBeforeItDropsSeveralLines) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r2\r\r"); // and the next line has begun
+    press(*window, Qt::Key_F4);
+    EXPECT_EQ(window->state(), Editing::Browsing);
+
+    press(*window, Qt::Key_A, Qt::AltModifier);
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r2\r\rG2\r3\r\r");
+    shop.messages.answers = {Answer::No, Answer::Yes};
+    press(*window, Qt::Key_F4);
+    EXPECT_EQ(window->state(), Editing::Adding);
+    press(*window, Qt::Key_F4);
+    EXPECT_EQ(window->state(), Editing::Browsing);
+}
+
 TEST_F(LineGridTest, ANumberByMonthFollowsTheDate) {
     press(*window, Qt::Key_F4);
     shop.settings.set(Setting::num_pur_mode, '3');
