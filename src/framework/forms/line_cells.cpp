@@ -30,9 +30,7 @@ QVariant LineModel::data(const QModelIndex &index, int role) const {
         return line[column.field.column].on() ? Qt::Checked : Qt::Unchecked;
     if (role != Qt::DisplayRole || box) return {};
     if (column.text) return column.text(desk.shop, line);
-    const Value &value = line[column.field.column];
-    return column.field.decimals == FormField::Amount ? amountText(desk.shop.settings, value.number())
-                                                      : editor(index.column()).text(value);
+    return editor(index.column()).text(line[column.field.column]);
 }
 
 bool LineModel::setData(const QModelIndex &index, const QVariant &value, int role) {
