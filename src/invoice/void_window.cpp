@@ -1,4 +1,5 @@
 #include "core/attempt.h"
+#include "core/format.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/row_list.h"
@@ -23,6 +24,9 @@ std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     const std::vector fields{date("作廢日期", "brecpdate").startingWith(dayOfVoid(desk.shop.clock, sale)),
                              text("作廢時間", "btime").startingWith(now),
                              text("作廢原因", "badrem").phrases().span(12)};
+    dialog.add(theme::label("發票 " + sale["recpno"].text() + "　金額 " +
+                                amountText(desk.shop.settings, sale["tamount"].number()),
+                            "section"));
     auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));
     form->setState(Editing::Changing);
     dialog.buttons->stretch();
@@ -66,6 +70,10 @@ public:
                     if (!chosen.isEmpty())
                         form->setValue("tradeno", m_sales->row(chosen.first().top())["tradeno"]);
                 });
+
+        // The invoice that somebody voids is nearly always one of the last.
+        connect(m_sales, &QAbstractItemModel::modelReset, view, &QTableView::scrollToBottom,
+                Qt::QueuedConnection);
 
         addPagingButtons(*buttons, view);
         buttons->stretch();
