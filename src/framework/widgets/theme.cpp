@@ -255,7 +255,7 @@ QPixmap draw(const QString &name, const QColor &colour, int side) {
 
 QColor theme::colour(const char *name) { return QColor(colours().value(name, "#FF00FF")); }
 double theme::scaleFor(QSize screen) {
-    return screen.width() >= 1900 && screen.height() >= 1000 ? 1.125 : 1.0;
+    return screen.width() >= 1900 && screen.height() >= 1000 ? 1.25 : 1.0;
 }
 int theme::px(double size) { return qRound(size * scale); }
 bool theme::wide() { return scale > 1; }
