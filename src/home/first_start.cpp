@@ -5,8 +5,9 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/theme.h"
 #include "trade/sample/sample.h"
-#include <QCheckBox>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QPushButton>
 
 namespace {
 std::vector<FormField> fields() {
@@ -20,26 +21,33 @@ public:
     explicit FirstStart(const Desk &desk)
         : Dialog(desk, "firststart", "歡迎使用 zaradido")
         , m_shop(desk.shop)
-        , m_form(new Form(desk.under(this), fields()))
-        , m_sample(new QCheckBox("載入範例 (商品、客戶、員工及五週的虛構交易)")) {
+        , m_form(new Form(desk.under(this), fields())) {
         auto *advice =
             theme::label("請設定第一個帳號。建立員工帳號之前，以此帳號登入前檯與後檯。", "caption");
         advice->setWordWrap(true);
         add(advice);
         add(m_form)->setState(Editing::Adding);
         const bool empty = !m_shop.store.readOne("SELECT id FROM goods LIMIT 1");
-        m_sample->setChecked(empty);
-        m_sample->setVisible(empty);
-        add(m_sample);
+        if (empty) add(theme::label("範例有商品、客戶、員工及五週的虛構交易。", "caption"));
         buttons->stretch();
         buttons->add("離開", "Quit", [this] { reject(); });
-        buttons->addMain("開始使用", "Start", [this] { finish(); });
+        if (empty) buttons->add("試用範例", "Try the sample", [this] { start(true); });
+        m_start = buttons->addMain(empty ? "從空的店開始" : "開始使用", "Start", [this] { start(false); });
+        m_start->setDefault(!empty);
         setMinimumWidth(theme::px(480));
     }
     bool ask() { return Dialog::ask(m_form); }
 
+protected:
+    /// Enter behind the last field presses nothing while there is a choice.
+    void keyPressEvent(QKeyEvent *event) override {
+        const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+        if (enter && !m_start->isDefault()) return m_start->setFocus(Qt::TabFocusReason);
+        Dialog::keyPressEvent(event);
+    }
+
 private:
-    void finish() try {
+    void start(bool withSample) try {
         const QString password = m_form->value("password").text();
         if (password != m_form->value("again").text()) {
             m_form->setValue("again", "");
@@ -47,7 +55,7 @@ private:
             throw Refusal("W兩次輸入的密碼不同,請重新輸入");
         }
         createFirstAccount(m_shop.settings, m_form->value("account").text(), password);
-        if (m_sample->isChecked()) loadSampleWithHistory(m_shop);
+        if (withSample) loadSampleWithHistory(m_shop);
         accept();
     } catch (const std::exception &problem) {
         tellProblem(m_shop.messages, &m_shop.log, problem);
@@ -55,7 +63,7 @@ private:
 
     Shop &m_shop;
     Form *m_form;
-    QCheckBox *m_sample;
+    QPushButton *m_start;
 };
 }
 

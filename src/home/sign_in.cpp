@@ -109,6 +109,7 @@ QWidget *SignInWindow::entries() {
     m_shift->setReadOnly(true);
     m_shift->setFocusPolicy(Qt::NoFocus);
     m_shift->setText(m_desk.shop.session.shift);
+    askForShift();
     auto *choose = key("scmdbtn1", "選擇", "Choose", "F2");
     connect(choose, &Key::clicked, this, &SignInWindow::chooseShift);
     choose->setFixedWidth(px(84));
@@ -161,6 +162,12 @@ QWidget *SignInWindow::keypad() {
     return pad;
 }
 
+/// Sales without a shift are in no shift's report.
+void SignInWindow::askForShift() {
+    const bool hasShifts = bool(m_desk.shop.store.readOne("SELECT id FROM possch LIMIT 1"));
+    m_shift->setPlaceholderText(hasShifts ? text("請選班別", "Choose a shift") : QString());
+}
+
 void SignInWindow::chooseShift() {
     const auto shift = m_desk.open("seekpossch", {""});
     if (shift && !shift->text().trimmed().isEmpty()) m_shift->setText(shift->text());
@@ -210,9 +217,9 @@ void SignInWindow::openBackOffice() {
         return;
     }
     signIn(*session);
-    if (const auto instead = m_desk.open("funps")) {
-        if (m_desk.open(instead->text(), {1})) emit finished();
-    }
+    const auto instead = m_desk.open("funps");
+    askForShift(); // the first one may have been made there
+    if (instead && m_desk.open(instead->text(), {1})) emit finished();
 }
 
 void SignInWindow::backUp() {

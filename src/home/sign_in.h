@@ -24,6 +24,7 @@ protected:
 private:
     QWidget *entries();
     QWidget *keypad();
+    void askForShift();
     void chooseShift();
 
     std::optional<Session> check();

@@ -108,9 +108,9 @@ ReportSpec stockByWarehouse() {
 }
 
 ReportSpec stockOfGoods() {
-    const Criteria choice{criterion::goodsCodes("+goodno"), kind(),
-                          section("庫存為零是否列印"),      options("", "noempty", {"是", "否"}),
-                          section("停產是否列印"),          options("", "nostopped", {"是", "否"})};
+    const Criteria choice{criterion::goodsCodes("+goodno"), kind(), section(""),
+                          options("庫存為零是否列印", "noempty", {"是", "否"}).span(6),
+                          options("停產是否列印", "nostopped", {"是", "否"}).span(6)};
     const auto goods = [choice](const Desk &desk, const Row &chosen, const Going &going) {
         const Condition where = choice.where(chosen);
         return orRefuse(readSorted(desk.shop.store, {"goods"},

@@ -25,6 +25,9 @@ std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     const std::vector fields{date("作廢日期", "brecpdate").startingWith(time.date()),
                              text("作廢時間", "btime").startingWith(now),
                              text("作廢原因", "badrem").phrases().span(12)};
+    dialog.add(theme::label("發票 " + sale["recpno"].text() + "　金額 " +
+                                amountText(desk.shop.settings, sale["tamount"].number()),
+                            "section"));
     auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));
     form->setState(Editing::Changing);
     dialog.buttons->stretch();
@@ -75,6 +78,10 @@ public:
                     if (!chosen.isEmpty())
                         form->setValue("tradeno", m_sales->row(chosen.first().top())["tradeno"]);
                 });
+
+        // The invoice that somebody voids is nearly always one of the last.
+        connect(m_sales, &QAbstractItemModel::modelReset, view, &QTableView::scrollToBottom,
+                Qt::QueuedConnection);
 
         addPagingButtons(*buttons, view);
         buttons->stretch();

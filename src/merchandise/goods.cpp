@@ -42,15 +42,15 @@ std::vector<FormField> fields() {
         check("零稅率", "zmark"),
         check("不計稅額（免稅）", "notaxmk").span(6),
         check("特別稅捐", "staxmk"),
-        check("特別稅捐計稅額", "shmark"),
-        number("內含特別稅捐", "stax").amount().span(6),
+        check("特別稅捐計稅額", "shmark").span(4),
+        number("內含特別稅捐", "stax").amount().span(5),
 
         section("點數與庫存"),
-        options("點數設定", "pointtype", {"不計點數", "加贈點數", "扣抵點數"}, 1).span(8),
+        options("點數設定", "pointtype", {"不計點數", "加贈點數", "扣抵點數"}, 1).span(12),
         number("單位點數", "pointqty"),
         lookup("庫存代號", "pgoodno", "seekgood", "goods", "goodno")
             .shows("goodname")
-            .span(12)
+            .span(8)
             .when(goods_unit_conv),
         number("換算數值", "pqty").quantity().when(goods_unit_conv),
         number("目前庫存", "quantity").quantity().readOnly().when(keepsStock),

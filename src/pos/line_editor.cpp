@@ -57,8 +57,10 @@ LineEditor::LineEditor(const Desk &desk, Sale &sale, int line, bool calculates)
     }
     for (const auto &[column, share] : {std::pair{1, 3}, {3, 3}, {4, 2}, {5, 2}})
         grid->setColumnStretch(column, share);
-    for (QLineEdit *field : {m_quantity, m_price})
+    for (QLineEdit *field : {m_quantity, m_price}) {
+        field->setProperty("figure", true);
         connect(field, &QLineEdit::textChanged, this, &LineEditor::showAmount);
+    }
     showAmount();
 }
 
@@ -132,8 +134,6 @@ bool LineEditor::eventFilter(QObject *watched, QEvent *event) {
     QLineEdit *figure = watched == m_quantity ? m_quantity : watched == m_price ? m_price : nullptr;
     if (figure && event->type() == QEvent::FocusIn)
         emit entered(figure == m_quantity ? "修改數量" : "修改單價");
-    // A touched figure waits to be replaced: a 3 typed before "1.000" would sell 31.
-    if (figure && event->type() == QEvent::MouseButtonRelease && !figure->isModified()) figure->selectAll();
     return QFrame::eventFilter(watched, event);
 }
 

@@ -72,10 +72,7 @@ PaymentWindow::PaymentWindow(const Desk &desk, Sale &sale, CustomerDisplay &disp
     count();
     runWindowScript(desk.shop, *this);
     for (const auto &[tender, field] : m_fields)
-        if (tender == Tender::Cash && field->isEnabled()) {
-            field->setFocus();
-            field->selectAll();
-        }
+        if (tender == Tender::Cash && field->isEnabled()) enterAnew(field);
 }
 
 /// What the customer has paid in advance is taken first, where the shop wants it so. A sale that is open
@@ -146,6 +143,7 @@ QWidget *PaymentWindow::makeTenders() {
         field->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
         connect(field, &QLineEdit::textChanged, this,
                 [this, tender = row.tender](const QString &typed) { take(tender, typed); });
+        connect(field, &QLineEdit::selectionChanged, this, [this] { m_entersAnew = false; });
         connect(field, &QLineEdit::returnPressed, this, [this, tender = row.tender] {
             const bool wantsNumber = tender == Tender::Card && !m_sale.tender(Tender::Card).isZero() &&
                                      m_cardNumber->text().isEmpty();
@@ -156,9 +154,7 @@ QWidget *PaymentWindow::makeTenders() {
         Key *key = makeKey(row.button, tenderName(settings, row.tender), keyTaken ? "" : row.key, Key::Plain,
                            [=, this] {
                                if (points) return redeemPoints(field);
-                               m_wasTooLittle = false;
-                               field->setFocus();
-                               field->selectAll();
+                               enterAnew(field);
                            });
         key->setFixedWidth(px(150));
         grid->addWidget(key, line, 0);
@@ -223,8 +219,7 @@ QWidget *PaymentWindow::makePad() {
         connect(key, &Key::clicked, this, [this, amount] {
             auto *field = qobject_cast<QLineEdit *>(focusWidget());
             if (!field || field == m_cardNumber) return;
-            const bool replaces = field->hasSelectedText() && !m_wasTooLittle;
-            const Decimal before = replaces ? Decimal(0) : Decimal::from(field->text());
+            const Decimal before = m_entersAnew ? Decimal(0) : Decimal::from(field->text());
             field->setText((before + amount).text());
         });
         notes->addWidget(key);
@@ -282,9 +277,15 @@ void PaymentWindow::log(const char *control, const QString &action, const QStrin
     m_desk.shop.log.insert({}, m_sale["tradeno"].text(), control, action, detail);
 }
 
+void PaymentWindow::enterAnew(QLineEdit *field) {
+    field->setFocus();
+    field->selectAll();
+    m_entersAnew = true;
+}
+
 void PaymentWindow::take(Tender tender, const QString &typed) {
     const Decimal amount = Decimal::from(typed);
-    m_wasTooLittle = false;
+    m_entersAnew = false;
     m_sale.setTender(tender, amount < Decimal(0) ? Decimal(0) : amount);
     // Points come back with their money.
     if (tender == Tender::Other3 && amount.isZero()) m_sale.set("usepoint", Decimal());
@@ -365,9 +366,9 @@ void PaymentWindow::confirm() {
     log("Scmdbtn13", "payf結帳_S");
     if (const QString refused = problem(); !refused.isEmpty()) {
         m_desk.shop.messages.msgbox(refused);
-        // The next amount typed replaces the wrong one.
-        if (auto *field = qobject_cast<QLineEdit *>(focusWidget())) field->selectAll();
-        m_wasTooLittle = m_sale.tendered() < m_sale.total();
+        // The next amount typed replaces the wrong one. A banknote is added to what was too little.
+        if (auto *field = qobject_cast<QLineEdit *>(focusWidget())) enterAnew(field);
+        m_entersAnew = m_sale.tendered() >= m_sale.total();
         return;
     }
     QStringList amounts{m_sale.total().text(0)};

@@ -37,6 +37,7 @@ private:
     Key *makeCarrierKey();
     Key *makeKey(const char *name, const QString &caption, const char *key, Key::Look look,
                  const std::function<void()> &press);
+    void enterAnew(QLineEdit *field);
     void take(Tender tender, const QString &typed);
     void clear();
     void count();
@@ -59,7 +60,7 @@ private:
     bool m_printsInvoice;
     const bool m_printedAtFirst; ///< the choice for which the sale was checked before the window opened
     int m_missedScans = 0;
-    bool m_wasTooLittle = false; ///< and waits for the banknote that was missing
+    bool m_entersAnew = false; ///< the amount in front, so that a banknote key replaces it
     std::vector<std::pair<Tender, QLineEdit *>> m_fields;
     QLineEdit *m_cardNumber = nullptr;
     QButtonGroup *m_cardKind = nullptr;

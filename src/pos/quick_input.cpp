@@ -16,6 +16,7 @@ QuickInput::QuickInput(Shop &shop, const QString &goods)
     name->setObjectName("Stextbox3");
     m_price->setObjectName("Stextbox1");
     m_price->setProperty("touch", true);
+    m_price->setProperty("figure", true);
     m_price->setInputMethodHints(Qt::ImhLatinOnly);
 
     auto *grid = new QGridLayout(this);

@@ -61,7 +61,8 @@ DaySummary daySummary(const Shop &shop, QDate day, const std::optional<QString> 
 
     Rows rows;
     const auto line = [&](const QString &label, const Value &amount, const Value &quantity = {}) {
-        rows.push_back({{"rem", label}, {"tradeqty", quantity}, {"amount", amount}, {"gmark", ""}});
+        rows.push_back(
+            {{"rem", label}, {"tradeqty", quantity}, {"amount", amount}, {"gmark", ""}, {"drawer", ""}});
     };
     const auto rule = [&] {
         line({}, {});
@@ -81,6 +82,7 @@ DaySummary daySummary(const Shop &shop, QDate day, const std::optional<QString> 
     }
     line("零用金", pettyCash);
     line("錢櫃現金(含零用金)", drawer);
+    rows.back().set("drawer", "1");
     rule();
     return {rows, joined(totals, {{"npettycash", pettyCash}, {"ndrawer", drawer}})};
 }

@@ -36,9 +36,9 @@ TEST_F(CustomerTest, IsFoundByWhatIsKnown) {
     // Typed into code, phone, name, address, birth date, card and category; "" when nobody is found.
     const struct {
         const char *window, *typed, *found;
-    } cases[] = {{"ctmsfmt", "\r2700\r\r\r\r\r\r", "C1"},   {"ctmsfmt", "\r\r\r\r67.3.13\r\r\r", "C2"},
-                 {"ctmsfmt", "\r\r\r\r\r12\r\r", "C1"},     {"ctmsfmt", "\r9\r\r\r\r\r\r", ""},
-                 {"ctmsfmt", "C2\r2700\r\r\r\r\r\r", "C2"}, {"ctmsfmt2", "2\r\r\r\r\r", "C2"}};
+    } cases[] = {{"ctmsfmt", "\r2700\r", "C1"},       {"ctmsfmt", "\r\r\r\r67.3.13\r", "C2"},
+                 {"ctmsfmt", "\r\r\r\r\r12\r", "C1"}, {"ctmsfmt", "\r9\r", ""},
+                 {"ctmsfmt", "C2\t2700\r", "C2"},     {"ctmsfmt2", "2\r", "C2"}};
     for (const auto &c : cases) {
         inDialog([&](QWidget &dialog) { type(dialog, c.typed); });
         EXPECT_EQ(desk.open(c.window).value_or(Value()).text(), c.found) << c.window << c.typed;

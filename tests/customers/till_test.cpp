@@ -205,7 +205,7 @@ TEST_F(MemberAtTill, PaysInAdvanceAndGetsAReceipt) {
         click(window, "cashpay_pick");
         fill(window, "subpay", "200");
         picture(window, "getpremoney");
-        EXPECT_EQ(shown(window, "preamt"), "1200");
+        EXPECT_EQ(shown(window, "preamt"), "1,200");
         for (int field = 0; field < 3; ++field) press(window, Qt::Key_Return);
     });
     EXPECT_EQ(balances(), "0 1200");

@@ -101,7 +101,7 @@ TEST_F(GoodsTest, AQueryListsWhatMatches) {
     for (const auto &[code, kind] : {std::pair{"A", "A1"}, {"B", "A10"}, {"C", "BA1"}})
         shop.add("goods", {{"goodno", code}, {"kindno", kind}, {"goodname", "100%"}});
     inDialog([](QWidget &query) {
-        type(query, "\rA1\r%\r\r"); // category and a part of the name
+        type(query, "\rA1\t%"); // category and a part of the name
         inDialog([](QWidget &hits) {
             EXPECT_EQ(hits.findChild<QTableView *>()->model()->rowCount(), 2);
             press(hits, Qt::Key_Down);

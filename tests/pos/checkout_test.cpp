@@ -143,6 +143,23 @@ TEST_F(CheckoutTest, ABanknoteIsAddedToWhatWasTooLittle) {
     EXPECT_EQ(stored()["cashpay"].number(), 100);
 }
 
+TEST_F(CheckoutTest, ATouchedAmountIsTypedAnewButBanknotesAddToIt) {
+    const TestCare care;
+    sell("A002", 380);
+    ASSERT_TRUE(pay([&](QWidget &payment) {
+        auto &cash = *payment.findChild<QLineEdit *>("Getkey4");
+        type(payment, "300");
+        QTest::mouseClick(&cash, Qt::LeftButton);
+        QTest::mouseClick(payment.findChild<QWidget *>("add100"), Qt::LeftButton);
+        EXPECT_EQ(cash.text(), "400");
+        press(payment, Qt::Key_F4);
+        QTest::mouseClick(&cash, Qt::LeftButton);
+        type(payment, "500");
+        press(payment, Qt::Key_F3);
+    }));
+    EXPECT_EQ(stored()["cashpay"].number(), 500);
+}
+
 TEST_F(CheckoutTest, TheServiceChargeCountsAsALineOfTheInvoice) {
     shop.settings.set(Setting::einv_print_format, false);
     shop.settings.set(Setting::inv_printer_two_part, true);

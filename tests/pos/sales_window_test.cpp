@@ -407,6 +407,25 @@ TEST_F(SalesWindowTest, WhatIsTypedAheadGoesToTheWindowThatOpens) {
     EXPECT_TRUE(window->findChild<QLabel *>("missed")->isVisible());
 }
 
+TEST_F(SalesWindowTest, AKeyTypedAheadStoresNoSaleThatLacksAMissedScan) {
+    type(*window, "A001\r");
+    care.scannerPause = 200;
+    const auto queueKey = [&](Qt::Key key) {
+        QCoreApplication::postEvent(window->windowHandle(), new QKeyEvent(QEvent::KeyPress, key, {}));
+    };
+    queueKey(Qt::Key_F10); // leaves the payment
+    queueKeys(*window, "A002\r");
+    queueKey(Qt::Key_F5);
+    QTimer::singleShot(3000, window.get(), [] { QApplication::activeModalWidget()->close(); });
+    QTest::keyClick(window->windowHandle(), Qt::Key_F3);
+    QTest::qWait(50);
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM outp").integer(), 0);
+    EXPECT_EQ(lines(), "A001 1x35");
+    EXPECT_TRUE(window->findChild<QLabel *>("missed")->isVisible());
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM outp").integer(), 1) << "keys count again";
+}
+
 TEST_F(SalesWindowTest, ARemarkThatPassedAnInputMethodIsNoScan) {
     type(*window, "A001\r");
     press(*window, Qt::Key_F8);

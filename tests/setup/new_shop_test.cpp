@@ -121,9 +121,8 @@ struct NewShopTest : testing::Test, TestDesk {
 
 TEST_F(NewShopTest, IsSetUpByWindowsAndSellsWithAnEInvoice) {
     inDialog([](QWidget &window) {
-        window.findChild<QCheckBox *>()->click(); // no sample
         SettingsUser{window}.enter("account", "boss");
-        type(window, "\rpw\rpw\r");
+        type(window, "\rpw\rpw\r\r");
     });
     ASSERT_TRUE(startShop(desk));
     {

@@ -104,6 +104,7 @@ QWidget *FieldEditor::make() const {
         line->setAlignment(Qt::AlignRight);
         line->setValidator(new Digits(line));
         line->setProperty("figure", true);
+        line->setProperty("sum", m_field.locked && m_field.decimals == FormField::Amount);
         QObject::connect(line, &QLineEdit::textEdited, [line] { line->setModified(true); });
     } else if (m_field.kind != FormField::Secret) {
         limitText(*line, m_shop.messages, bytes(),
@@ -137,6 +138,8 @@ Value FieldEditor::value(const QWidget *editor) const {
 }
 
 QString FieldEditor::text(const Value &value) const {
+    if (m_field.kind == FormField::Number && m_field.decimals == FormField::Amount)
+        return amountText(m_shop.settings, value.number());
     if (m_field.kind == FormField::Number)
         return m_field.decimals == FormField::BySchema ? value.number().text()
                                                        : value.number().text(decimals());

@@ -98,6 +98,9 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
 /// Enter goes to the next field. After the last one it presses the dialog's main button; after a document's
 /// header it goes to the lines, which come before the totals.
 bool Form::goOn(const Entry &entry) {
+    const auto *line = qobject_cast<const QLineEdit *>(entry.editor);
+    const bool filled = line && line->isModified() && !line->text().trimmed().isEmpty();
+    if (answersAtOnce && filled && entry.field->range != FormField::Begin) return false;
     const auto isTotal = [this](const Entry &each) { return m_totals && m_totals->isAncestorOf(each.cell); };
     const Entry *const end = m_entries.data() + m_entries.size();
     for (const Entry *next = &entry + 1; next != end && isTotal(*next) == isTotal(entry); ++next)

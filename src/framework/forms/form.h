@@ -57,6 +57,9 @@ public:
     const std::vector<FormField> &fields() const { return m_fields; }
     std::vector<std::string> columns() const; ///< of the editors that exist, in their order
 
+    /// Enter in a field that the user has filled presses the dialog's main button, as after the last field.
+    bool answersAtOnce = false;
+
 signals:
     void edited(const QString &column);  ///< by the user, at every change
     void entered(const QString &column); ///< its editor has the focus

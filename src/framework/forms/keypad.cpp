@@ -104,8 +104,12 @@ QLineEdit *Keypad::line() const {
     return m_entry ? m_entry : qobject_cast<QLineEdit *>(m_form.editor(m_column));
 }
 
-/// Sends the key as a keyboard would, so that the field takes only what it can hold.
+/// Sends the key as a keyboard would, so that the field takes only what it can hold. A number that is
+/// selected in its field is replaced in the line, too.
 void Keypad::press(int key, const QString &text, bool atFocus) {
+    const auto *field = qobject_cast<QLineEdit *>(m_form.editor(m_column));
+    if (m_entry && m_entry->property("figure").toBool() && field && field->hasSelectedText())
+        m_entry->selectAll();
     if (!atFocus && line()) line()->setFocus();
     QWidget *target = atFocus ? QApplication::focusWidget() : line();
     if (!target) return;

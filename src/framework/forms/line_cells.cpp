@@ -30,9 +30,7 @@ QVariant LineModel::data(const QModelIndex &index, int role) const {
         return line[column.field.column].on() ? Qt::Checked : Qt::Unchecked;
     if (role != Qt::DisplayRole || box) return {};
     if (column.text) return column.text(desk.shop, line);
-    const Value &value = line[column.field.column];
-    return column.field.decimals == FormField::Amount ? amountText(desk.shop.settings, value.number())
-                                                      : editor(index.column()).text(value);
+    return editor(index.column()).text(line[column.field.column]);
 }
 
 bool LineModel::setData(const QModelIndex &index, const QVariant &value, int role) {
@@ -271,9 +269,6 @@ bool CellDelegate::eventFilter(QObject *watched, QEvent *event) {
         lookUp(editor);
         return true;
     }
-    // A click into a figure leaves it selected, also where a key has opened the cell before.
-    if (event->type() == QEvent::MouseButtonRelease && editor->property("figure").toBool())
-        if (auto *line = static_cast<QLineEdit *>(editor); !line->isModified()) line->selectAll();
     if (event->type() != QEvent::KeyPress) return QStyledItemDelegate::eventFilter(watched, event);
     switch (static_cast<QKeyEvent *>(event)->key()) {
     case Qt::Key_Return:

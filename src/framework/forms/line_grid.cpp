@@ -8,9 +8,11 @@
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "store/rows.h"
+#include <QCoreApplication>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPointer>
 #include <QScroller>
 #include <QTableView>
 #include <QToolButton>
@@ -141,8 +143,13 @@ void LineGrid::startTyping() {
 
 bool LineGrid::finish() {
     takePendingInput(*this);
-    QWidget *editor = m_view->indexWidget(m_view->currentIndex());
+    const auto openCell = [this] { return m_view->indexWidget(m_view->currentIndex()); };
+    // The touch that leads here may have closed a cell, which is taken only now. A refused one opens again.
+    const QPointer<QWidget> before = openCell();
+    QCoreApplication::sendPostedEvents(m_model, QEvent::MetaCall);
+    QWidget *editor = openCell();
     if (!editor) return true;
+    if (editor != before) return false;
     if (!m_cells->take(editor)) {
         editor->setFocus();
         return false;
@@ -155,6 +162,12 @@ Row LineGrid::newLine() const {
     Row line = m_model->blank();
     if (added) added(line);
     return line;
+}
+
+bool LineGrid::isNew(const Row &line) const {
+    Row untouched = newLine();
+    if (!m_spec.number.empty()) untouched.set(m_spec.number, line[m_spec.number]);
+    return line == untouched;
 }
 
 void LineGrid::insertLine() {

@@ -52,7 +52,8 @@ public:
 
     const Rows &lines() const;
     void setLines(Rows lines);
-    int current() const; ///< line with the mark, -1 when there is none
+    bool isNew(const Row &line) const; ///< nothing was typed into it yet
+    int current() const;               ///< line with the mark, -1 when there is none
     void setLine(int at, const Row &line);
     /// Ticks this column in all lines, or in none when the first line is ticked.
     void tickAll(const std::string &column);

@@ -6,6 +6,7 @@
 #include <QFrame>
 #include <QGridLayout>
 #include <QPushButton>
+#include <QShowEvent>
 
 using theme::px;
 
@@ -33,6 +34,16 @@ public:
             m_buttons.push_back({made});
         }
         arrange();
+    }
+
+protected:
+    /// The daily work comes before the settings.
+    void showEvent(QShowEvent *event) override {
+        MenuWindow::showEvent(event);
+        const auto first = std::ranges::find_if(m_buttons, [](const Button &each) {
+            return !each.widget->isHidden() && each.widget->objectName() != settingsWindow;
+        });
+        if (first != m_buttons.end() && !event->spontaneous()) first->widget->setFocus();
     }
 
 private:

@@ -57,6 +57,7 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec, const V
     Dialog dialog(desk, spec.name, spec.title, spec.script);
     auto *form = dialog.add(new Form(dialog.desk, spec.fields, spec.table), 1);
     form->setState(Editing::Changing);
+    form->answersAtOnce = true;
     dialog.buttons->stretch();
     dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
     const auto typedKey = [&](const Row &criteria) {

@@ -304,7 +304,33 @@ void RecordWindow::edit() {
     if (m_spec.editing) m_spec.editing(*this);
 }
 
+/// How many lines a save adds, changes or removes.
+static size_t changedLines(const Rows &stored, const Rows &lines) {
+    QHash<qint64, Row> known;
+    for (const Row &line : stored) known.insert(line["id"].integer(), line);
+    size_t changed = stored.size();
+    for (const Row &line : lines) {
+        const auto before = line.has("id") ? known.constFind(line["id"].integer()) : known.cend();
+        if (before == known.cend())
+            ++changed;
+        else if (*before == line)
+            --changed;
+    }
+    return changed;
+}
+
+/// F4 lies beside F3, which saves.
+bool RecordWindow::mayDiscard() {
+    if (!m_lines) return true;
+    Rows typed = m_lines->lines();
+    std::erase_if(typed, [this](const Row &line) { return m_lines->isNew(line); });
+    return changedLines(state() == Editing::Adding ? Rows() : m_recordLines, typed) <= 1 ||
+           shop().messages.ask(
+               text("N修改的內容尚未存檔,是否放棄?", "NYour changes are not saved. Discard them?"));
+}
+
 void RecordWindow::undo() {
+    if (!mayDiscard()) return;
     log("abortbtn", {});
     const bool wasNew = state() == Editing::Adding;
     setState(Editing::Browsing);
@@ -323,21 +349,6 @@ static TextError withCaption(const RecordSpec &spec, const std::range_error &pro
         if (field.column == column) caption = field.caption;
     return TextError(text("數字太大,請檢查「%1」: %2", "The number is too large: %1 %2")
                          .arg(caption.simplified(), number));
-}
-
-/// How many lines a save adds, changes or removes.
-static size_t changedLines(const Rows &stored, const Rows &lines) {
-    QHash<qint64, Row> known;
-    for (const Row &line : stored) known.insert(line["id"].integer(), line);
-    size_t changed = stored.size();
-    for (const Row &line : lines) {
-        const auto before = line.has("id") ? known.constFind(line["id"].integer()) : known.cend();
-        if (before == known.cend())
-            ++changed;
-        else if (*before == line)
-            --changed;
-    }
-    return changed;
 }
 
 static bool mayKeepOthersWaiting(const Shop &shop, size_t changed) {

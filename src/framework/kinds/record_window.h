@@ -131,6 +131,7 @@ private:
     void add();
     void edit();
     void save();
+    bool mayDiscard();
     void undo();
     void erase();
     void ask(const QString &window);

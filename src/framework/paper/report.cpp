@@ -151,6 +151,7 @@ std::vector<Report::Piece> Report::pieces(int page) const {
     if (page < 1 || page > int(m_pages.size())) return pieces;
     const auto take = [&](const Placed &placed, bool repeated) {
         for (const ReportItem &item : placed.band->items) {
+            if (!isWanted(item, placed.row)) continue;
             QString text = fill(item.text, placed, page);
             if (item.kind == ReportItem::Line && item.text.optional && text.isEmpty()) continue;
             const bool number = isNumber(item.text, placed.row);
@@ -169,6 +170,13 @@ QString Report::heading(int page) const {
         if (placed.band == &m_layout.pageHeader)
             for (const ReportItem &item : placed.band->items) texts << fill(item.text, placed, 0);
     return texts.join(u'\n');
+}
+
+bool Report::isWanted(const ReportItem &item, int row) const {
+    if (item.where.empty()) return true;
+    const bool whereBlank = item.where.starts_with('!');
+    const Value *found = value(item.where.substr(whereBlank), row);
+    return (!found || found->isBlank()) == whereBlank;
 }
 
 bool Report::isNumber(const ReportText &text, int row) const {

@@ -71,6 +71,7 @@ private:
     QRectF grown(const ReportItem &item, const Placed &placed) const;
     QString fill(const ReportText &text, const Placed &placed, int page) const;
     const Value *value(const std::string &name, int row) const;
+    bool isWanted(const ReportItem &item, int row) const;
     bool isNumber(const ReportText &text, int row) const;
     void paint(QPainter &painter, const Piece &piece) const;
     void paintText(QPainter &painter, const ReportItem &item, const QRectF &box, const QString &text) const;

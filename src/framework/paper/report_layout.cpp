@@ -99,6 +99,7 @@ ReportItem readItem(Reader &from) {
     }
     item.size = from.number("size");
     item.bold = from.on("bold");
+    item.where = from.text("where").toLower().toStdString();
     item.wrap = from.on("wrap");
     item.align = align(from, Qt::AlignLeft);
     return item;

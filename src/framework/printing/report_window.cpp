@@ -80,7 +80,12 @@ ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Value
         box->hide();
     }
     if (m_spec.opened) m_spec.opened(*m_form, m_desk, arguments);
-    if (m_list && m_list->size() > 0) m_listed = choice();
+    if (m_list) {
+        if (m_list->size() > 0) m_listed = choice();
+        connect(m_form, &Form::edited, this, &ReportWindow::showNextStep);
+        connect(m_list, &RowList::modelReset, this, &ReportWindow::showNextStep);
+        showNextStep();
+    }
     finishWindow(m_desk, *this, spec.list.empty() ? WindowSize::Own : WindowSize::Full);
     m_form->focusFirst();
 }
@@ -125,6 +130,15 @@ Row ReportWindow::chosen() const {
 
 ReportWindow::Choice ReportWindow::choice() const { return m_listed.value_or(Choice{chosen(), criteria()}); }
 
+/// The filled button is the one that lists, as long as the rows aren't those that the fields ask for.
+void ReportWindow::showNextStep() {
+    const bool lists = m_list->size() == 0 || (m_listed && m_listed->criteria != criteria());
+    mark(findChild<QPushButton *>("load"), "kind", lists ? "main" : "");
+    auto *preview = findChild<QToolButton *>("prvbtn");
+    mark(preview, "accent", lists ? "" : "main");
+    preview->setIcon(icon("look", lists ? "ink" : "paper"));
+}
+
 void ReportWindow::load() {
     if (!m_form->check()) return;
     const auto read = [this] {
@@ -133,8 +147,8 @@ void ReportWindow::load() {
         if (!found) return;
         if (found->empty() && !m_spec.quiet && !m_spec.listing.takesNothing)
             throw Refusal(text("S查無資料", "SNothing found"));
-        m_list->setRows(std::move(*found));
         m_listed = now;
+        m_list->setRows(std::move(*found));
     };
     attempt(m_desk.shop, read, outputFailed());
 }

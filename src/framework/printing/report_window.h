@@ -102,6 +102,7 @@ private:
     QWidget *makeButtons();
     Row chosen() const;
     Choice choice() const;
+    void showNextStep();
     void load();
     std::optional<Rows> search(const Row &chosen) const;
     QString criteria() const;

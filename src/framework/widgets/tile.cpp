@@ -65,7 +65,7 @@ void Tile::paintEvent(QPaintEvent *) {
     const QString note = ((m_ticked ? "✓ " : "") + m_goods.note).trimmed();
     QFont letters = font();
     if (!m_style.font.isEmpty()) letters.setFamily(m_style.font);
-    letters.setPixelSize(px(m_style.points > 0 ? m_style.points * 4 / 3 : 15));
+    letters.setPixelSize(px(m_style.points > 0 ? m_style.points * 4 / 3 : 17));
     painter.setFont(letters);
     QRect name = room.adjusted(0, 0, 0, m_goods.price.isEmpty() && note.isEmpty() ? 0 : -px(20));
     if (m_showsPicture) {

@@ -39,7 +39,8 @@ void TypedAhead::giveSoon(QObject *context, const std::function<void(QWidget *)>
     const auto giveNow = [=, this] {
         give(collect);
         // A key has closed the dialog, and the others are meant for the window behind it.
-        if (!m_keys.empty()) giveSoon(context, [](QWidget *) {});
+        if (!m_keys.empty()) return giveSoon(context, [](QWidget *) {});
+        missed = false;
     };
     QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, context,
                      giveNow, Qt::SingleShotConnection);
@@ -74,7 +75,9 @@ void TypedAhead::give(const std::function<void(QWidget *)> &collect) {
     }
     if (isFront()) collect(front);
     if (!front || !isAtTill(front)) m_keys.clear();
-    if (front && wantsReading(*front)) missCodes(front);
+    // A key that pays must not store a sale without the goods that were missed before it.
+    const bool lacksGoods = missed && front && front->property("till").toBool();
+    if (lacksGoods || (front && wantsReading(*front))) missCodes(front);
     while (isFront() && !m_keys.empty()) {
         const std::unique_ptr<QKeyEvent> key = std::move(m_keys.front());
         m_keys.erase(m_keys.begin());

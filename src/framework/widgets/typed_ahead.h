@@ -30,6 +30,7 @@ public:
     void giveSoon(QObject *context, const std::function<void(QWidget *)> &collect);
 
     bool afterEntry = false; ///< the last key was Enter or Tab
+    bool missed = false;     ///< a scan or a touch that came among the kept keys was lost
 
 private:
     void give(const std::function<void(QWidget *)> &collect);

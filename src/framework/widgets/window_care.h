@@ -59,6 +59,9 @@ void tellMissedScan(QWidget *front, const QString &code);
 /// - A dialog opens in the middle of its window; one as large as a full screen covers it, without a frame.
 /// - A right click offers to cut, copy and paste.
 /// - Where a control has its own use for the right click, a finger that rests on it does the same.
+/// - A touch selects a number whole, so that the next digit replaces it. A second touch puts the cursor.
+/// Numbers
+///   have the property "figure" or "pays".
 /// - A held Delete key gives its shortcut once.
 /// - A touch first enters what the input method still underlines.
 /// - Passwords and lines with the hint Qt::ImhLatinOnly get no input method.
@@ -76,6 +79,7 @@ protected:
 
 private:
     void watchTouch(QObject *receiver, const QMouseEvent *event);
+    void selectNumber(QLineEdit &line);
     bool repeatsDelete(QKeyEvent *key);
     void noteCharacter(const QKeyEvent *key);
     bool isScan(const QKeyEvent *end) const;
@@ -98,5 +102,7 @@ private:
     } m_press;            ///< the last one
     QPointer<QWidget> m_touched;
     QBasicTimer m_resting;
-    quint64 m_deleteReleased = 0; ///< milliseconds
+    QPointer<QLineEdit> m_touchedNumber; ///< which the last touch has selected
+    bool m_putsCursor = false;           ///< the touch that goes on
+    quint64 m_deleteReleased = 0;        ///< milliseconds
 };

@@ -69,6 +69,20 @@ TEST_F(KeypadTest, ARecordIsMadeByTouchAlone) {
     EXPECT_FALSE(entry().isVisible());
 }
 
+TEST_F(KeypadTest, ATouchedNumberIsReplaced) {
+    const TestCare care;
+    open(KeypadSpec::EntryLine);
+    window->press("newbtn");
+    touchField("listprice");
+    type(*window, "35");
+    touchField("listprice");
+    touch("4 5");
+    EXPECT_EQ(entry().text(), "45");
+    QTest::mouseClick(&entry(), Qt::LeftButton);
+    touch("6 取回");
+    EXPECT_EQ(window->form().value("listprice").number(), 6);
+}
+
 TEST_F(KeypadTest, ThePhrasesAreThoseOfTheFieldsCaption) {
     for (const char *list : {"seekphra", "lookphrase"})
         windows.add(list,

@@ -1,8 +1,11 @@
+#include "framework/forms/dialog.h"
 #include "framework/kinds/picker.h"
 #include "framework/kinds/record_window.h"
+#include "store/rows.h"
 #include "support/test_desk.h"
 #include <QAbstractButton>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTableView>
 
 namespace {
@@ -139,6 +142,28 @@ TEST_F(LineGridTest, ARefusedEntryStaysOpen) {
     EXPECT_EQ(shop.messages.asked.size(), 1) << "undo asks for nothing";
 }
 
+/// The press closes the cell, and the release may come before anything else happens.
+TEST_F(LineGridTest, AButtonTakesTheFigureThatIsStillTyped) {
+    Dialog dialog(desk, "count", "盤點");
+    auto *grid = dialog.add(new LineGrid(desk, {.columns = {{number("數量", "tradeqty")}}, .fixed = true}));
+    QPushButton *save = dialog.buttons->add("存檔", "Save", [&] {
+        if (grid->finish()) dialog.accept();
+    });
+    grid->setState(Editing::Changing);
+    grid->setLines(Rows{blankRow({"tradeqty"})});
+    show(dialog);
+    grid->startTyping();
+    type(dialog, "12345678901");
+    QTest::mouseClick(save, Qt::LeftButton);
+    EXPECT_EQ(shop.messages.asked, QStringList("S數字超過欄位長度"));
+    EXPECT_TRUE(dialog.isVisible());
+    press(dialog, Qt::Key_A, Qt::ControlModifier);
+    type(dialog, "2");
+    QTest::mouseClick(save, Qt::LeftButton);
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(grid->lines()[0]["tradeqty"].number(), 2);
+}
+
 TEST_F(LineGridTest, LinesThatAnotherStationChangedAreToldAndKept) {
     press(*window, Qt::Key_F4);
     shop.add("inp", {{"tradeno", "A1"}});
@@ -195,6 +220,22 @@ TEST(Lines, FreeRowsAreTickedAndCompleted) {
     EXPECT_EQ(grid.lines()[1]["cost"].integer(), 50) << "fields without a column stay";
 }
 
+TEST_F(LineGridTest, UndoAsksBeforeItDropsSeveralLines) {
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r2\r\r"); // and the next line has begun
+    press(*window, Qt::Key_F4);
+    EXPECT_EQ(window->state(), Editing::Browsing);
+
+    press(*window, Qt::Key_A, Qt::AltModifier);
+    press(*window, Qt::Key_F6);
+    type(*window, "G1\r2\r\rG2\r3\r\r");
+    shop.messages.answers = {Answer::No, Answer::Yes};
+    press(*window, Qt::Key_F4);
+    EXPECT_EQ(window->state(), Editing::Adding);
+    press(*window, Qt::Key_F4);
+    EXPECT_EQ(window->state(), Editing::Browsing);
+}
+
 TEST_F(LineGridTest, ANumberByMonthFollowsTheDate) {
     press(*window, Qt::Key_F4);
     shop.settings.set(Setting::num_pur_mode, '3');
@@ -248,6 +289,7 @@ TEST_F(LineGridTest, TypingReplacesWhatAClickedCellHolds) {
 }
 
 TEST_F(LineGridTest, TypingReplacesTheFigureOfAnOpenCellThatIsClicked) {
+    const TestCare care;
     press(*window, Qt::Key_F6);
     type(*window, "G1\r");
     auto *quantity = qobject_cast<QLineEdit *>(QApplication::focusWidget());

@@ -30,9 +30,8 @@ TEST_F(ModuleMenuTest, StaysOpenAndFollowsTheSettingsThatItsOwnButtonChanged) {
     shop.settings.set(Setting::einv_upload_channel, '0');
     inDialog([](QWidget &menu) {
         picture(menu, "module_menu");
-        for (Qt::Key key :
-             {Qt::Key_Down, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return, Qt::Key_Up, Qt::Key_Up,
-              Qt::Key_Return, Qt::Key_Down, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})
+        for (Qt::Key key : {Qt::Key_Return, Qt::Key_Down, Qt::Key_Return, Qt::Key_Up, Qt::Key_Up,
+                            Qt::Key_Return, Qt::Key_Down, Qt::Key_Return, Qt::Key_Down, Qt::Key_Return})
             press(menu, key);
         press(menu, Qt::Key_F9);
     });

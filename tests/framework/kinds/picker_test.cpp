@@ -184,7 +184,7 @@ TEST_F(PickerTest, AQueryMayLookInSeveralTables) {
                     .title = "廠商進貨查詢處理",
                     .table = "inp",
                     .key = "tradeno",
-                    .fields = {field::text("廠商名稱", "supname")},
+                    .fields = {field::text("廠商名稱", "supname"), field::text("備註", "remark")},
                     .rows =
                         [](const Desk &desk, const Row &criteria) {
                             return desk.shop.store.read("SELECT inp.* FROM inp JOIN sup USING (supno) "
@@ -196,7 +196,15 @@ TEST_F(PickerTest, AQueryMayLookInSeveralTables) {
                              .key = "tradeno",
                              .columns = {{"進貨單號", "tradeno"}}},
                     .opened = [](Form &form, const Desk &) { form.setValue("supname", "大同"); }});
-    inDialog([](QWidget &dialog) { press(dialog, Qt::Key_Return); });
+    inDialog([](QWidget &dialog) {
+        press(dialog, Qt::Key_Return); // nobody has typed into this field
+        EXPECT_TRUE(dialog.isVisible());
+        auto &name = *dialog.findChild<QLineEdit *>("supname");
+        name.setFocus();
+        name.selectAll();
+        name.insert("大同");
+        press(dialog, Qt::Key_Return);
+    });
     EXPECT_EQ(desk.open("bysupplier").value_or(Value("-")).text(), "P1");
 }
 

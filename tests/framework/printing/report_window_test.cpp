@@ -96,7 +96,12 @@ TEST_F(ReportWindowTest, AListedReportHoldsWhatIsListed) {
         load();
         if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
             window->grab().save(folder + "/listed.png");
-        type(*window, "kind", "誰");
+        const auto isNextStep = [&] {
+            return window->findChild<QPushButton *>("load")->property("kind") == "main";
+        };
+        EXPECT_FALSE(isNextStep());
+        window->findChild<QLineEdit *>("kind")->insert("誰");
+        EXPECT_TRUE(isNextStep()) << "the list is older than the choice";
         load();
         EXPECT_EQ(shop.messages.last(), "S查無資料");
         press(*window, "prtbtn");

@@ -28,6 +28,23 @@ TEST(WindowCare, ARestingFingerIsARightClickOnlyWhereThatHasAUse) {
     }
 }
 
+TEST(WindowCare, ATouchSelectsANumberWholeAndTheNextOnePutsTheCursor) {
+    const TestCare care;
+    QLineEdit number("300");
+    number.setProperty("figure", true);
+    show(number, {100, 40});
+    const auto touchAndType = [&](const QString &digits) {
+        QTest::mouseClick(&number, Qt::LeftButton);
+        type(number, digits);
+        return number.text();
+    };
+    number.selectAll(); // by a key
+    EXPECT_EQ(touchAndType("5"), "5");
+    EXPECT_EQ(touchAndType("60"), "60") << "it was just typed";
+    QTest::mouseClick(&number, Qt::LeftButton);
+    EXPECT_EQ(touchAndType("7"), "607");
+}
+
 TEST(WindowCare, AnAltKeyThatNobodyUsesTypesNoLetter) {
     WindowCare care;
     qApp->installEventFilter(&care);

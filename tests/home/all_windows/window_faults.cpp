@@ -124,11 +124,12 @@ void findCuts(const QWidget &window, QStringList &faults) {
     for (const QTableView *view : shown<QTableView>(window)) findCutColumns(*view, faults);
 }
 
-/// In every dialog the filled button is the last of its row.
+/// In every dialog the filled button is the last of its row, but for the one that lists what a report prints.
 void findMisplacedButtons(const QWidget &window, QStringList &faults) {
     for (const QAbstractButton *button : shown<QAbstractButton>(window)) {
         const auto *row = dynamic_cast<const ButtonRow *>(button->parentWidget());
-        if (row && button->property("kind") == "main" && button->geometry().right() < row->width() - 1)
+        const bool isLast = row && button->geometry().right() >= row->width() - 1;
+        if (row && !isLast && button->property("kind") == "main" && button->objectName() != "load")
             faults << "the main button " + captionOf(*button) + " is not at the right end";
     }
 }
