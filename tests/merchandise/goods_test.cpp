@@ -170,6 +170,13 @@ TEST_F(GoodsTest, Opens) {
     }
 }
 
+TEST_F(GoodsTest, EnterInTheListOfUnitsTakesTheGoodsThatWereTyped) {
+    shop.add("goods", {{"goodno", "PIECE"}});
+    shop.add("goods", {{"goodno", "BOX"}, {"pgoodno", "PIECE"}, {"pqty", 12}});
+    inDialog([](QWidget &units) { press(units, Qt::Key_Return); });
+    EXPECT_EQ(desk.open("lookpgood", {"PIECE"})->text(), "PIECE");
+}
+
 TEST_F(GoodsTest, ADoubleClickOnTheCaptionMakesABarcode) {
     inGoods([&](RecordWindow &window) {
         const auto make = [&](const QString &column) {

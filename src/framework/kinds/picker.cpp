@@ -44,7 +44,8 @@ int placeOf(const PickerSpec &spec, const std::string &field) {
 
 Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
     : Dialog(opener, spec.name, spec.title, spec.script)
-    , m_spec(spec) {
+    , m_spec(spec)
+    , m_start(start) {
     m_list = new RowList(desk.shop, spec.columns, this);
     m_view = makeListView(m_list);
     m_view->setObjectName("Grid1");
@@ -116,10 +117,18 @@ void Picker::search() {
     m_view->setCurrentIndex(m_list->index(at, column));
 }
 
+/// Enter alone must not turn a piece that was typed into the box whose code comes before it.
+int Picker::firstChoice() const {
+    if (m_spec.startCaption.isEmpty()) return 0;
+    int at = 0;
+    while (at < m_list->size() && m_list->row(at)[m_spec.key] != m_start) ++at;
+    return at < m_list->size() ? at : 0;
+}
+
 std::optional<Row> Picker::choose() {
     resize(width(), px(200 + 38 * std::clamp(m_list->size(), 4, 11)));
     if (m_order) sort();
-    m_view->selectRow(0);
+    m_view->selectRow(firstChoice());
     m_view->setFocus();
     if (!ask()) return std::nullopt;
     const Row row = m_list->row(m_view->currentIndex().row());

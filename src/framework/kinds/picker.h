@@ -21,8 +21,9 @@ struct PickerSpec {
     Touch touch = AnyCell;
     Cancel cancel = AnswersEmpty;
     bool canCancel = true;
-    QString nothing = {};      ///< message in place of an empty list
-    QString startCaption = {}; ///< shows the value that it was opened with above the list
+    QString nothing = {}; ///< message in place of an empty list
+    /// Shows the value that it was opened with above the list, which begins at its row.
+    QString startCaption = {};
     /// Columns that the user may sort by and then search in. Only for `rows`, not for a view.
     std::vector<std::string> sorts = {};
     QString script = {}; ///< a script shared with other windows; empty: its own
@@ -40,10 +41,12 @@ protected:
 
 private:
     QWidget *makeSearch();
+    int firstChoice() const;
     void sort();
     void search();
 
     const PickerSpec m_spec;
+    const Value m_start;
     RowList *m_list;
     QTableView *m_view;
     QComboBox *m_order = nullptr;
