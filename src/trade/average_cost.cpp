@@ -55,17 +55,29 @@ Row fieldsOf(const std::optional<Notes> &notes) {
             {"newcost", notes->newCost.isZero() ? unknownCost : notes->newCost}};
 }
 
+/// What the rest costs when goods go back to the supplier. Those that were dearer than the average take that
+/// with them; a lower price is only what the supplier still gives for them. Some of them may have been sold,
+/// so the cost falls no further than it was below their price.
+Decimal costOfRest(Decimal held, Decimal cost, const Delivery &sentBack) {
+    const Decimal left = held + sentBack.quantity,
+                  price = Decimal::ratio(sentBack.value, 1, sentBack.quantity, costDecimals);
+    if (left <= 0 || price <= cost) return cost;
+    return std::max(cost - (price - cost),
+                    Decimal::ratio(held * cost + sentBack.value, 1, left, costDecimals));
+}
+
 /// The notes of a purchase that finds this stock and this cost.
 Notes average(Decimal stock, Decimal cost, const Deliveries &brought) {
     Notes notes{stock, cost, cost};
-    for (const auto &[quantity, value] : brought) {
+    for (const Delivery &each : brought) {
         // Goods that are owed, or whose cost isn't known, have no value to share.
         const Decimal held = notes.newCost.isZero() ? Decimal() : std::max(stock, Decimal());
-        stock += quantity;
+        stock += each.quantity;
         const bool onlyPaysDebts = stock <= 0 && !notes.newCost.isZero();
-        if (quantity <= 0 || onlyPaysDebts) continue;
-        const Decimal average =
-            Decimal::ratio(held * notes.newCost + value, 1, held + quantity, costDecimals);
+        if (each.quantity.isZero() || onlyPaysDebts) continue;
+        const Decimal average = each.quantity < 0 ? costOfRest(held, notes.newCost, each)
+                                                  : Decimal::ratio(held * notes.newCost + each.value, 1,
+                                                                   held + each.quantity, costDecimals);
         if (average > 0) notes.newCost = average;
     }
     return notes;
