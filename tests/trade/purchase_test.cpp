@@ -248,6 +248,9 @@ TEST(Purchase, AnEditMovesTheWarehouseAndWithoutRestoringNoCost) {
     for (const Row &row : test.shop.store.read("SELECT * FROM dgoods WHERE quantity <> 0"))
         held << row["stno"].text() + row["goodno"].text() + row["quantity"].text();
     EXPECT_EQ(held, QStringList("W2A7"));
+    test.shop.settings.set(Setting::pur_avgcost_restore, true);
+    test.save();
+    EXPECT_EQ(test.stockAndCost(), "17 at 264.7059");
 }
 
 TEST(Purchase, TaxesOfTheLinesMakeUpThatOfTheHeader) {
