@@ -1,6 +1,7 @@
 #include "trade/purchase_line.h"
 #include "trade/average_cost.h"
 #include "trade/stock.h"
+#include "trade/tax.h"
 #include "trade/weight.h"
 
 namespace {
@@ -18,13 +19,16 @@ void checkAmount(const Row &line) {
         throw Refusal("S 金額太大,請檢查數量及單價");
 }
 
-Decimal priceFromCost(const Shop &shop, const Row &goods) {
-    return averageCostOf(shop, goods).rounded(shop.settings.number(Setting::sys_price_decimals));
+/// The average cost is without tax, but the prices of some purchases include it.
+Decimal priceFromCost(const Shop &shop, const Row &header, const Row &goods) {
+    const bool taxed = taxKindOf(header) == TaxKind::Included && !goods["notaxmk"].on();
+    return Decimal::ratio(averageCostOf(shop, goods), taxed ? 100 + taxRateOf(header) : 100, 100,
+                          shop.settings.number(Setting::sys_price_decimals));
 }
 
 /// Nothing where the shop asks for the supplier's last price and there is none.
 std::optional<Decimal> defaultPrice(const Shop &shop, const Row &header, const Row &goods) {
-    if (shop.settings.is(Setting::pur_default_price, '0')) return priceFromCost(shop, goods);
+    if (shop.settings.is(Setting::pur_default_price, '0')) return priceFromCost(shop, header, goods);
     if (!shop.settings.is(Setting::pur_default_price, '1')) return Decimal();
     const Rows last = earlierPurchases(shop.store, goods["goodno"], header["supno"], 1);
     return last.empty() ? std::nullopt : std::optional(last.front()["saleprice"].number());
@@ -67,7 +71,8 @@ Row pickedLine(const Shop &shop, const Row &header, const QString &code, Decimal
     Row line = shop.store.blank("ipitem");
     const Row goods = shop.store.find("goods", "goodno", code);
     line.set("tradeqty", quantity);
-    if (goods && !defaultPrice(shop, header, goods)) line.set("saleprice", priceFromCost(shop, goods));
+    if (goods && !defaultPrice(shop, header, goods))
+        line.set("saleprice", priceFromCost(shop, header, goods));
     setGoods(shop, header, line, goods);
     return line;
 }

@@ -316,10 +316,19 @@ TEST(Purchase, TheLastPriceIsThatOfThisSupplier) {
             {{"goodno", "A"}, {"supno", supplier}, {"tradedate", QDate(2026, 3, day)}, {"saleprice", price}});
     for (const auto &[supplier, typed, picked] : {std::tuple("S1", 70, 70), {"S3", 0, 100}}) {
         Row line = test.shop.store.blank("ipitem");
-        const Row header{{"supno", supplier}};
+        const Row header{{"supno", supplier}, {"taxmark", 1}};
         setGoods(test.shop, header, line, test.shop.store.find("goods", "goodno", "A"));
         EXPECT_EQ(line["saleprice"].number(), typed);
         EXPECT_EQ(pickedLine(test.shop, header, "A", 1)["saleprice"].number(), picked);
+    }
+}
+
+TEST(Purchase, AnAcceptedPriceLeavesTheCostWhereItWas) {
+    for (const int taxKind : {1, 2, 3}) {
+        Purchases test;
+        test.write(taxKind, {{"A", 5, 0}});
+        test.save();
+        EXPECT_EQ(test.stockAndCost(), "15 at 100") << taxKind;
     }
 }
 
