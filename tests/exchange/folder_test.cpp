@@ -149,6 +149,22 @@ TEST_F(FolderTest, WhatWasPaidSinceOutlastsTheCopyThatComesBack) {
     EXPECT_EQ(here("SELECT moneypay, paydate = tradedate AS [same:count] FROM inp"), "900 1");
 }
 
+TEST_F(FolderTest, GoodsKeepTheAverageCostOfTheShopThatBuysThem) {
+    const auto add = [](TestShop &to, const char *goods, int cost) {
+        to.add("goods", {{"goodno", goods}, {"datadate", today}, {"listprice", 90}, {"cost", cost}});
+    };
+    for (const auto &[goods, ours, theirs] :
+         {std::tuple("BOUGHT", 60, 70), {"SOLD", 50, 55}, {"NEW", 40, 0}}) {
+        add(shop, goods, ours);
+        add(other, goods, theirs);
+    }
+    shop.add("ipitem", {{"tradeno", "P"}, {"goodno", "BOUGHT"}, {"newcost", 60}});
+    other.store.write([&] { other.store.execute("UPDATE goods SET listprice=?", {Decimal(99)}); });
+    fetch(Goods);
+    EXPECT_EQ(here("SELECT goodno, listprice, cost FROM goods ORDER BY id"),
+              "BOUGHT 99 60|SOLD 99 55|NEW 99 40");
+}
+
 TEST_F(FolderTest, MoneyThatWasTakenThereOutlastsACopyOfTheMemberUnlessTheUserSaysOtherwise) {
     shop.add("ctm", {{"ctmno", "C"}, {"ctmname", "新"}, {"datadate", today}});
     shop.add("ctm", {{"ctmno", "D"}, {"ctmname", "丁"}, {"datadate", today}, {"prepay", 500}});
