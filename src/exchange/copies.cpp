@@ -75,7 +75,8 @@ Row withWhatCameLater(const Row &other, Row copy) {
 Copies::Fate Copies::meet(const Record &held, const Record &coming, std::optional<bool> comingHolds) {
     // The void has taken back stock, payment and balances; a copy from before would bring the sale to life.
     if (isVoided(held)) {
-        if (!isVoided(coming)) ++m_stayVoided;
+        if (isVoided(coming)) return PaidOnly;
+        ++m_stayVoided;
         return Stays;
     }
     if (isVoided(coming)) return Replaced;

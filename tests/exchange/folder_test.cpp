@@ -116,6 +116,12 @@ TEST_F(FolderTest, AnInvoiceThatWasReportedStaysMarkedWhenItsSaleComesBack) {
     shop.store.write([&] { shop.store.execute("UPDATE outp SET transmk=1, prtmark=1"); });
     EXPECT_EQ(fetch(Sales), "S 銷貨單下載成功!");
     EXPECT_EQ(here("SELECT transmk, prtmark, btransmk FROM outp"), "1 1 0");
+
+    for (const char *since : {"outmark", "btransmk"}) { // voided, and the void reported a day later
+        shop.store.write([&] { shop.store.execute(QString("UPDATE outp SET %1=?").arg(since), {1}); });
+        send(Sales);
+    }
+    EXPECT_EQ(there("SELECT transmk, btransmk FROM outp"), "1 1");
 }
 
 TEST_F(FolderTest, RefusesWhatIsNoOtherInstallation) {
