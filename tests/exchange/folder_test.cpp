@@ -155,6 +155,29 @@ TEST_F(FolderTest, WhatWasPaidSinceOutlastsTheCopyThatComesBack) {
     EXPECT_EQ(here("SELECT moneypay, paydate = tradedate AS [same:count] FROM inp"), "900 1");
 }
 
+TEST_F(FolderTest, AnInvoiceThatWasTypedOrCorrectedSinceOutlastsTheCopyThatComesBack) {
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    addSale(shop, "1", {"A"}, {{"tamount", 100}, {"cashpay", 100}});
+    shop.add("inp", {{"tradeno", "P"}, {"tradedate", today}});
+    shop.add("inp", {{"tradeno", "Q"}, {"tradedate", today}, {"recpno", "AB1"}});
+    for (const int kind : {Sales, Purchases}) send(kind);
+    shop.store.write([&] {
+        shop.store.execute("UPDATE outp SET idno='04595257', cashpay=0, crdpay=cashpay");
+        shop.store.execute("UPDATE inp SET recpno=iif(tradeno='P', 'AB2', 'AB3')");
+    });
+    QStringList asked;
+    const auto no = [&](const QString &question) {
+        asked << question.section('\n', 1, 2);
+        return false;
+    };
+    for (const int kind : {Sales, Purchases}) moved(*fetchFromFolder(shop), kind, {today, today}, no);
+    EXPECT_EQ(asked, QStringList({"本店:3/16 數量 1 總計 100 統編 04595257 刷卡 100\n"
+                                  "對方:3/16 數量 1 總計 100 收現 100",
+                                  "本店:3/16 總計 0 發票 AB3\n對方:3/16 總計 0 發票 AB1"}));
+    EXPECT_EQ(here("SELECT idno, crdpay FROM outp UNION ALL SELECT tradeno, recpno FROM inp"),
+              "04595257 100|P AB2|Q AB3");
+}
+
 TEST_F(FolderTest, GoodsKeepTheAverageCostOfTheShopThatBuysThem) {
     const auto add = [](TestShop &to, const char *goods, int cost) {
         to.add("goods", {{"goodno", goods}, {"datadate", today}, {"listprice", 90}, {"cost", cost}});
