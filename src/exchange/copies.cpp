@@ -9,14 +9,39 @@ constexpr size_t mostQuestions = 10;
 
 bool isVoided(const Record &record) { return record.head.has("outmark") && record.head["outmark"].on(); }
 
-std::vector<const char *> tradeFields(const DataKind &kind) {
-    std::vector<const char *> fields{kind.date, "stno"};
-    if (kind.number == kinds::Purchases) fields.insert(fields.end(), {"supno", "tamount"});
+/// A field that belongs to the trade, and its word in a question. Those without one are always shown.
+struct TradeField {
+    const char *name, *word;
+};
+
+std::vector<TradeField> tradeFields(const DataKind &kind) {
+    std::vector<TradeField> fields{{kind.date, nullptr}, {"stno", "庫別"}};
+    if (kind.number == kinds::Counts) return fields;
+    fields.insert(fields.end(), {{"tamount", nullptr}, {"tax", "稅金"}, {"recpno", "發票"}});
+    if (kind.number == kinds::Purchases) fields.push_back({"supno", nullptr});
     if (kind.number != kinds::Sales) return fields;
-    fields.insert(fields.end(), {"ctmno", "tamount", "retcash"});
-    fields.insert(fields.end(), tenderFields.begin(), tenderFields.end());
-    std::erase(fields, tenderFields.back()); // the head office rounds it, and the others tell it
+    // Not othpay3, which the head office rounds and the others tell.
+    fields.insert(fields.end(), {{"ctmno", nullptr},
+                                 {"idno", "統編"},
+                                 {"cashpay", "收現"},
+                                 {"retcash", "找零"},
+                                 {"discount", "折讓"},
+                                 {"billpay", "禮券"},
+                                 {"pcardpay", "預付卡"},
+                                 {"crdpay", "刷卡"},
+                                 {"debtamt", "簽帳"},
+                                 {"othpay1", "其他一"},
+                                 {"othpay2", "其他二"}});
     return fields;
+}
+
+bool isSame(std::string_view field, const Row &a, const Row &b) {
+    if (!a.has(field) || !b.has(field)) return true;
+    // One that only one side has was typed later.
+    if (field == "recpno" && (a[field].isBlank() || b[field].isBlank())) return true;
+    // The head office keeps no more of it.
+    if (field == "idno") return a[field].text().left(8) == b[field].text().left(8);
+    return a[field] == b[field];
 }
 
 /// The lines as texts, in an order of their own: numbers of lines may change on the way.
@@ -26,7 +51,7 @@ QStringList contentOf(const Rows &lines, const Rows &others) {
         QStringList cells;
         for (const char *field : {"goodno", "stno", "tradeqty", "saleprice"})
             if (line.has(field) && (others.empty() || others[0].has(field))) cells << line[field].text();
-        all << cells.join('\t');
+        all << cells.join(' ');
     }
     all.sort();
     return all;
@@ -38,8 +63,8 @@ Decimal paidLater(const Row &head) {
     return head.has("debtamt") ? settled + head["debtamt"].number() - head["tamount"].number() : settled;
 }
 
-/// 3/16 C0001 數量 25 總計 250
-QString inShort(const DataKind &kind, const Record &document) {
+/// 3/16 C0001 數量 25 總計 250, and what else differs from the other copy: 收現 250 G1 25 10
+QString inShort(const DataKind &kind, const Record &document, const Record &other) {
     const Row &head = document.head;
     QStringList words{head[kind.date].date().toString("M/d")};
     if (const char *partner = kind.number == kinds::Sales ? "ctmno" : "supno"; head.has(partner))
@@ -47,22 +72,30 @@ QString inShort(const DataKind &kind, const Record &document) {
     if (!document.lines.empty() && document.lines[0].has("tradeqty"))
         words << "數量 " + sumOf(document.lines, "tradeqty").text();
     if (head.has("tamount")) words << "總計 " + head["tamount"].text();
+    for (const auto &[field, word] : tradeFields(kind))
+        if (word && !head[field].isBlank() && !isSame(field, head, other.head))
+            words << word + (' ' + head[field].text());
+    const QStringList others = contentOf(other.lines, document.lines);
+    for (const QString &line : contentOf(document.lines, other.lines))
+        if (!others.contains(line)) {
+            words << line;
+            break; // one is enough to tell them apart
+        }
     words.removeAll({});
     return words.join(' ');
 }
 }
 
 bool tellTheSame(const DataKind &kind, const Record &a, const Record &b) {
-    const auto same = [&](const char *field) {
-        return !a.head.has(field) || !b.head.has(field) || a.head[field] == b.head[field];
-    };
-    return std::ranges::all_of(tradeFields(kind), same) &&
+    return std::ranges::all_of(tradeFields(kind),
+                               [&](const TradeField &field) { return isSame(field.name, a.head, b.head); }) &&
            contentOf(a.lines, b.lines) == contentOf(b.lines, a.lines);
 }
 
 Row withWhatCameLater(const Row &other, Row copy) {
     for (const char *mark : {"transmk", "btransmk", "prtmark"})
         if (copy.has(mark) && other[mark].on()) copy.set(mark, 1);
+    if (copy.has("recpno") && copy["recpno"].isBlank()) copy.set("recpno", other["recpno"]);
     if (!copy.has("moneypay")) return copy;
     const Decimal more = paidLater(other) - paidLater(copy);
     if (copy["tamount"].number() < 0 ? more >= 0 : more <= 0) return copy;
@@ -75,13 +108,14 @@ Row withWhatCameLater(const Row &other, Row copy) {
 Copies::Fate Copies::meet(const Record &held, const Record &coming, std::optional<bool> comingHolds) {
     // The void has taken back stock, payment and balances; a copy from before would bring the sale to life.
     if (isVoided(held)) {
-        if (!isVoided(coming)) ++m_stayVoided;
+        if (isVoided(coming)) return PaidOnly;
+        ++m_stayVoided;
         return Stays;
     }
     if (isVoided(coming)) return Replaced;
     if (comingHolds) return *comingHolds ? Replaced : PaidOnly;
     if (tellTheSame(m_kind, held, coming)) return Replaced;
-    m_disputes.push_back({coming, inShort(m_kind, held), inShort(m_kind, coming)});
+    m_disputes.push_back({coming, inShort(m_kind, held, coming), inShort(m_kind, coming, held)});
     return Stays;
 }
 

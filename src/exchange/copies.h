@@ -43,9 +43,9 @@ private:
     int m_stayVoided = 0;
 };
 
-/// The header of a copy, with the payments and the marks of invoices that only the other copy has. Both need
-/// all fields of the table.
+/// The header of a copy, with the payments, the invoice number and the marks of invoices that only the other
+/// copy has. Both need all fields of the table.
 Row withWhatCameLater(const Row &other, Row copy);
-/// Whether both tell the same trade: day, customer or supplier, warehouse, goods, quantities, prices, total
-/// and tenders. Fields that one of them lacks don't count.
+/// Whether both tell the same trade: day, customer or supplier, warehouse, goods, quantities, prices, total,
+/// tax, tenders, invoice and buyer. Fields that one of them lacks don't count, nor does an invoice number.
 bool tellTheSame(const DataKind &kind, const Record &a, const Record &b);

@@ -128,7 +128,9 @@ private:
         const Row old = stored(record);
         if (old && !m_replace) return;
         if (m_kind.lines) return writeDocument(record, old, comingHolds);
-        const Row head = m_kind.number == kinds::Customers ? withoutBalances(record.head, !old) : record.head;
+        const Row head = m_kind.number == kinds::Customers      ? withoutBalances(record.head, !old)
+                         : m_kind.number == kinds::Goods && old ? withOwnCost(old, record.head)
+                                                                : record.head;
         old ? m_store.update(m_kind.table, old, head) : void(m_store.insert(m_kind.table, head));
     }
 
@@ -149,6 +151,17 @@ private:
         }
         writeLines(record.lines, std::move(oldLines));
         if (m_kind.number == kinds::Sales) takeOutOfOpenings(m_store, old, stored(record), m_today);
+    }
+
+    /// Goods that were bought here keep the average cost that their purchases made. To others it comes from
+    /// the shop that buys them, unless that doesn't know it either.
+    Row withOwnCost(const Row &old, Row goods) {
+        const QString bought = "SELECT id FROM ipitem WHERE newcost <> 0 AND goodno IN "
+                               "(SELECT ?1 UNION SELECT goodno FROM goods WHERE pgoodno = ?1) LIMIT 1";
+        if (goods.has("cost") && !old["cost"].isBlank() &&
+            (goods["cost"].isBlank() || m_store.readOne(bought, {old["goodno"]})))
+            goods.set("cost", old["cost"]);
+        return goods;
     }
 
     /// Keeps the balances of a customer back until the end.

@@ -116,6 +116,12 @@ TEST_F(FolderTest, AnInvoiceThatWasReportedStaysMarkedWhenItsSaleComesBack) {
     shop.store.write([&] { shop.store.execute("UPDATE outp SET transmk=1, prtmark=1"); });
     EXPECT_EQ(fetch(Sales), "S 銷貨單下載成功!");
     EXPECT_EQ(here("SELECT transmk, prtmark, btransmk FROM outp"), "1 1 0");
+
+    for (const char *since : {"outmark", "btransmk"}) { // voided, and the void reported a day later
+        shop.store.write([&] { shop.store.execute(QString("UPDATE outp SET %1=?").arg(since), {1}); });
+        send(Sales);
+    }
+    EXPECT_EQ(there("SELECT transmk, btransmk FROM outp"), "1 1");
 }
 
 TEST_F(FolderTest, RefusesWhatIsNoOtherInstallation) {
@@ -147,6 +153,45 @@ TEST_F(FolderTest, WhatWasPaidSinceOutlastsTheCopyThatComesBack) {
     for (const int kind : {Sales, Purchases}) fetch(kind);
     EXPECT_EQ(here("SELECT moneypay FROM outp"), "200");
     EXPECT_EQ(here("SELECT moneypay, paydate = tradedate AS [same:count] FROM inp"), "900 1");
+}
+
+TEST_F(FolderTest, AnInvoiceThatWasTypedOrCorrectedSinceOutlastsTheCopyThatComesBack) {
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    addSale(shop, "1", {"A"}, {{"tamount", 100}, {"cashpay", 100}});
+    shop.add("inp", {{"tradeno", "P"}, {"tradedate", today}});
+    shop.add("inp", {{"tradeno", "Q"}, {"tradedate", today}, {"recpno", "AB1"}});
+    for (const int kind : {Sales, Purchases}) send(kind);
+    shop.store.write([&] {
+        shop.store.execute("UPDATE outp SET idno='04595257', cashpay=0, crdpay=cashpay");
+        shop.store.execute("UPDATE inp SET recpno=iif(tradeno='P', 'AB2', 'AB3')");
+    });
+    QStringList asked;
+    const auto no = [&](const QString &question) {
+        asked << question.section('\n', 1, 2);
+        return false;
+    };
+    for (const int kind : {Sales, Purchases}) moved(*fetchFromFolder(shop), kind, {today, today}, no);
+    EXPECT_EQ(asked, QStringList({"本店:3/16 數量 1 總計 100 統編 04595257 刷卡 100\n"
+                                  "對方:3/16 數量 1 總計 100 收現 100",
+                                  "本店:3/16 總計 0 發票 AB3\n對方:3/16 總計 0 發票 AB1"}));
+    EXPECT_EQ(here("SELECT idno, crdpay FROM outp UNION ALL SELECT tradeno, recpno FROM inp"),
+              "04595257 100|P AB2|Q AB3");
+}
+
+TEST_F(FolderTest, GoodsKeepTheAverageCostOfTheShopThatBuysThem) {
+    const auto add = [](TestShop &to, const char *goods, int cost) {
+        to.add("goods", {{"goodno", goods}, {"datadate", today}, {"listprice", 90}, {"cost", cost}});
+    };
+    for (const auto &[goods, ours, theirs] :
+         {std::tuple("BOUGHT", 60, 70), {"SOLD", 50, 55}, {"NEW", 40, 0}}) {
+        add(shop, goods, ours);
+        add(other, goods, theirs);
+    }
+    shop.add("ipitem", {{"tradeno", "P"}, {"goodno", "BOUGHT"}, {"newcost", 60}});
+    other.store.write([&] { other.store.execute("UPDATE goods SET listprice=?", {Decimal(99)}); });
+    fetch(Goods);
+    EXPECT_EQ(here("SELECT goodno, listprice, cost FROM goods ORDER BY id"),
+              "BOUGHT 99 60|SOLD 99 55|NEW 99 40");
 }
 
 TEST_F(FolderTest, MoneyThatWasTakenThereOutlastsACopyOfTheMemberUnlessTheUserSaysOtherwise) {
