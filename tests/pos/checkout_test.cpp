@@ -82,12 +82,13 @@ TEST_F(CheckoutTest, TheCarrierHasAKeyThatShowsIt) {
 TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     sell("A002", 380);
     ASSERT_TRUE(pay([&](QWidget &payment) {
-        press(payment, Qt::Key_F5), type(payment, "1");
-        press(payment, Qt::Key_F4), type(payment, "10380"); // more than anybody hands over
-        press(payment, Qt::Key_F3);
-        EXPECT_EQ(shop.messages.last(), "S 數量或金額太大,請重新輸入");
-        type(payment, "378"); // one dollar short
-        press(payment, Qt::Key_F3);
+        for (const auto &[key, amount] : {std::pair{Qt::Key_F5, "1"}, {Qt::Key_F4, "378"}}) {
+            press(payment, key), type(payment, "10380"); // more than anybody hands over
+            press(payment, Qt::Key_F3);
+            EXPECT_EQ(shop.messages.last(), "S 數量或金額太大,請重新輸入");
+            type(payment, amount);
+        }
+        press(payment, Qt::Key_F3); // one dollar short
         EXPECT_EQ(shop.messages.last(), "S 結帳金額小於應收總計");
         type(payment, "400");
         press(payment, Qt::Key_F3);
