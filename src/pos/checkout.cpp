@@ -79,7 +79,10 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
 
     bool prints = choices.printsInvoice.value_or(usuallyInvoiced(shop.settings));
     const TaxKind ownKind = sale.taxKind();
-    auto backToOwnKind = qScopeGuard([&] { sale.setTaxKind(ownKind); });
+    auto backToEntry = qScopeGuard([&] {
+        removeServiceCharge(shop.settings, sale); // a discount that is given now isn't for the charge
+        sale.setTaxKind(ownKind);
+    });
     const auto chosenKind = std::exchange(choices.taxKind, {});
     sale.setTaxKind(chosenKind.value_or(ownKind));
     Decimal charge;
@@ -89,7 +92,6 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     });
     if (!payable) {
         choices.taxKind = chosenKind;
-        removeServiceCharge(shop.settings, sale);
         return std::nullopt;
     }
     display.due(sale.total());
@@ -101,7 +103,6 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     log("付款結束");
     log("付款開錢櫃");
     if (!paid) {
-        removeServiceCharge(shop.settings, sale);
         choices = {};
         return std::nullopt;
     }
@@ -123,7 +124,7 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
     if (!attempt(
             shop, [&] { stored = saveSale(shop, sale, prints, pointsScript(shop)); }, "S存檔不成功,請重存!"))
         return std::nullopt;
-    backToOwnKind.dismiss();
+    backToEntry.dismiss();
     for (const QString &warning : stored->warnings) shop.messages.msgbox(warning);
     handOver(shop, *stored, prints, drawer);
 

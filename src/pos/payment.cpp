@@ -351,12 +351,12 @@ void PaymentWindow::redeemPoints(QLineEdit *field) {
 void PaymentWindow::enterCarrier() { m_desk.with(m_sale).open("loveadd"); }
 
 QString PaymentWindow::problem() const {
-    // Nobody hands over so much more than is due: a barcode has landed among the digits.
-    const Decimal tooMuch = std::max(Decimal(), m_sale.total()) + 10'000;
-    if (m_sale.tendered() >= 100'000'000 || m_sale.tender(Tender::Cash) >= tooMuch)
-        return "S 數量或金額太大,請重新輸入";
+    const QString tooMuch = "S 數量或金額太大,請重新輸入";
+    if (m_sale.tendered() >= 100'000'000) return tooMuch;
     if (m_sale.tendered() < m_sale.total()) return "S 結帳金額小於應收總計";
     if (const auto refused = paymentRefusal(m_desk.shop, m_sale.header())) return *refused;
+    // Nobody gets so much change: a barcode has landed among the digits.
+    if (m_sale.tendered() >= std::max(Decimal(), m_sale.total()) + 10'000) return tooMuch;
     if (m_printsInvoice != m_printedAtFirst)
         if (const auto refused = checkoutRefusal(m_desk.shop, m_sale, m_printsInvoice)) return *refused;
     return {};

@@ -93,6 +93,7 @@ void sellAgain(Shop &shop, Sale &sale, const QString &number) {
     sale.change([&] {
         while (sale.lineCount() > 0) sale.remove(sale.lineCount() - 1);
         for (const SaleLine &line : lines) sale.append(line);
-        removePointsDiscount(sale); // the return gave its points back
+        removePointsDiscount(sale);               // the return gave its points back
+        removeServiceCharge(shop.settings, sale); // the checkout adds it anew
     });
 }

@@ -32,6 +32,8 @@ void requireNothingCollected(const Settings &settings, const Row &sale) {
 
 void requireBalance(const Settings &settings, const Row &loaded, const Row &sale, Decimal allowanceAgain) {
     const Decimal collected = collectedFor(loaded), paid = paidIn(sale) + collected;
+    // More than the sale costs would have been received for it.
+    if (collected.abs() > sale["debtamt"].number().abs()) requireNothingCollected(settings, loaded);
     if (paid != sale["moneypay"].number())
         throw Refusal("S 付款金額與沖帳金額不符，請檢查" +
                       (collected.isZero()

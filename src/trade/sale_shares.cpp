@@ -12,7 +12,7 @@ Decimal sumOf(const Weights &weights) {
 }
 
 /// A sale whose discounts, tax, allowance and points are spread over its goods. Goods that were taken back
-/// within the sale have a quantity below 0, and get nothing of these.
+/// within the sale have a quantity below 0, and get nothing of these but their own tax.
 class Spreading {
 public:
     Spreading(const Shop &shop, const Row &sale) : m_shop(shop), m_sale(sale) {
@@ -27,8 +27,8 @@ public:
 
     std::map<qint64, LineShare> run() {
         spreadDiscounts();
-        spread(&LineShare::tax, m_sale["tax"].number(), taxedAmounts());
-        spread(&LineShare::includedTax, m_sale["tax2"].number(), amounts());
+        spreadTax(&LineShare::tax, TaxKind::Added, m_sale["tax"].number());
+        spreadTax(&LineShare::includedTax, TaxKind::Included, m_sale["tax2"].number());
         spreadDue();
         std::map<qint64, LineShare> shares;
         for (size_t at = 0; at < m_goods.size(); ++at) shares[m_goods[at]["id"].integer()] = m_shares[at];
@@ -92,14 +92,24 @@ private:
         }));
     }
 
-    /// Exempt and zero-rated goods paid tax only where the sale was taxed on its whole amount.
-    Weights taxedAmounts() const {
-        const Decimal onAll = taxOfLine(m_sale["amount"].number(), TaxKind::Added, m_sale["taxrate"].number(),
-                                        SaleRules::from(m_shop.settings));
-        const bool all = m_sale["tax"].number() == onAll;
-        return weigh([&](const Row &line, const LineShare &share) {
-            return all || line["dtype"].isBlank() ? share.amount : Decimal();
+    /// Goods that were taken back within the sale gave back the tax of their price. The others bear the rest.
+    void spreadTax(Decimal LineShare::*figure, TaxKind kind, Decimal tax) {
+        const SaleRules rules = SaleRules::from(m_shop.settings);
+        const Decimal rate = m_sale["taxrate"].number();
+        // Exempt and zero-rated goods paid tax only where the sale was taxed on its whole amount.
+        const bool onAll =
+            kind == TaxKind::Included || tax == taxOfLine(m_sale["amount"].number(), kind, rate, rules);
+        const auto isTaxed = [&](const Row &line) { return onAll || line["dtype"].isBlank(); };
+        const Weights weights = weigh([&](const Row &line, const LineShare &share) {
+            return isTaxed(line) ? share.amount : Decimal();
         });
+        for (size_t at = 0; at < m_goods.size(); ++at) {
+            LineShare &share = m_shares[at];
+            if (taxKindOf(m_sale) != kind || share.amount >= 0 || !isTaxed(m_goods[at])) continue;
+            share.*figure = taxOfLine(share.amount, kind, rate, rules);
+            tax -= share.*figure;
+        }
+        spread(figure, tax, weights);
     }
 
     void spreadDue() {

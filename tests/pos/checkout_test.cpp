@@ -4,6 +4,7 @@
 #include "pos/printer_check.h"
 #include "support/test_desk.h"
 #include "trade/discounts.h"
+#include "trade/held.h"
 #include "trade/invoice_book.h"
 #include "trade/new_sale.h"
 #include "trade/sample/sample.h"
@@ -81,12 +82,13 @@ TEST_F(CheckoutTest, TheCarrierHasAKeyThatShowsIt) {
 TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     sell("A002", 380);
     ASSERT_TRUE(pay([&](QWidget &payment) {
-        press(payment, Qt::Key_F5), type(payment, "1");
-        press(payment, Qt::Key_F4), type(payment, "10380"); // more than anybody hands over
-        press(payment, Qt::Key_F3);
-        EXPECT_EQ(shop.messages.last(), "S 數量或金額太大,請重新輸入");
-        type(payment, "378"); // one dollar short
-        press(payment, Qt::Key_F3);
+        for (const auto &[key, amount] : {std::pair{Qt::Key_F5, "1"}, {Qt::Key_F4, "378"}}) {
+            press(payment, key), type(payment, "10380"); // more than anybody hands over
+            press(payment, Qt::Key_F3);
+            EXPECT_EQ(shop.messages.last(), "S 數量或金額太大,請重新輸入");
+            type(payment, amount);
+        }
+        press(payment, Qt::Key_F3); // one dollar short
         EXPECT_EQ(shop.messages.last(), "S 結帳金額小於應收總計");
         type(payment, "400");
         press(payment, Qt::Key_F3);
@@ -174,6 +176,28 @@ TEST_F(CheckoutTest, TheServiceChargeCountsAsALineOfTheInvoice) {
     shop.settings.set(Setting::pos_service_charge_goods, "");
     EXPECT_FALSE(pay({}));
     EXPECT_EQ(shop.messages.last(), "W服務費的貨品代號未設定，請確認!");
+}
+
+TEST_F(CheckoutTest, ASaleThatIsOpenAgainIsDiscountedWithoutItsServiceCharge) {
+    shop.settings.set(Setting::pos_service_charge, true);
+    shop.settings.set(Setting::pos_service_charge_pct, "10");
+    shop.settings.set(Setting::num_sales_mode, '1');
+    const auto payInCash = [](QWidget &payment) { press(payment, Qt::Key_5, Qt::AltModifier); };
+    sell("A002", 1000);
+    sale.set("tradeno", "X1");
+    EXPECT_FALSE(pay([&](QWidget &payment) {
+        shop.add("outp", {{"tradeno", "X1"}}); // another till is faster
+        payInCash(payment);
+    }));
+    discountSaleTo(shop, sale, 90);
+    sale.set("tradeno", "X2");
+    ASSERT_TRUE(pay(payInCash));
+    EXPECT_EQ(stored()["tamount"].number(), 990);
+
+    startSale(shop, sale);
+    sellAgain(shop, sale, "X2");
+    discountSaleTo(shop, sale, 50);
+    EXPECT_EQ(sale.amount(), 450);
 }
 
 TEST_F(CheckoutTest, OnlyThePaperThatFailedIsPrintedAgain) {

@@ -105,6 +105,7 @@ TEST(SaleRepairTest, WhatWasCollectedStaysPaidAndOnlyTheTillPaysItBack) {
     EXPECT_TRUE(refused({{"cashpay", 300}, {"debtamt", 700}, {"moneypay", 300}}).contains("應為 700"));
     EXPECT_EQ(refused({{"cashpay", 300}, {"debtamt", 700}, {"moneypay", 700}}), "");
     EXPECT_EQ(getunpay(at.shop, "C1"), Decimal(300));
+    EXPECT_NE(refused({{"cashpay", 700}, {"debtamt", 300}, {"moneypay", 1100}}), "") << "more than it costs";
 
     const Row stored = at.shop.store.find("outp", "tradeno", number);
     for (const QString &refusal :
