@@ -25,8 +25,8 @@ QWidget *makeKeys() {
 }
 
 /// Records a new book, whose numbers are typed or asked for online, and puts it to use. False when the
-/// cashier cancels.
-bool buyBook(const Desk &desk) {
+/// cashier cancels. `pages`: how many numbers the open sale will take.
+bool buyBook(const Desk &desk, int pages) {
     const Settings &settings = desk.shop.settings;
     Dialog dialog(desk, "recpadd", "購買設定");
     using namespace field;
@@ -64,8 +64,8 @@ bool buyBook(const Desk &desk) {
                                        form->value("last").text()};
             InvoiceBooks::checkTypedEnds(typed.first, typed.last);
             InvoiceBooks books(desk.shop);
-            if (const auto question = books.earlyQuestion(); question && !desk.shop.messages.ask(*question))
-                return;
+            const auto question = books.earlyQuestion(pages);
+            if (question && !desk.shop.messages.ask(*question)) return;
             const QString key = books.buy(typed);
             desk.shop.messages.msgbox("S新增購買發票序號:" + key);
             dialog.accept();
@@ -76,7 +76,7 @@ bool buyBook(const Desk &desk) {
 
 class BookWindow : public Dialog {
 public:
-    explicit BookWindow(const Desk &opener) : Dialog(opener, "recpall", "發票管理視窗") {
+    BookWindow(const Desk &opener, int pages) : Dialog(opener, "recpall", "發票管理視窗"), m_pages(pages) {
         auto *columns = new QHBoxLayout(add(panel()));
         columns->setContentsMargins(px(16), px(12), px(16), px(12));
         columns->setSpacing(px(20));
@@ -110,7 +110,7 @@ private:
     }
 
     void buy() {
-        if (buyBook(desk)) accept();
+        if (buyBook(desk, m_pages)) accept();
     }
 
     void setBook(const char *mode) {
@@ -118,15 +118,17 @@ private:
         showBook();
     }
 
+    const int m_pages; ///< of the open sale's invoice
     QLabel *m_book;
 };
 }
 
-/// What the till does with invoice books. Anybody may: a used-up book stops the sales.
+/// What the till does with invoice books. Anybody may: a used-up book stops the sales. The till names the tax
+/// kind of the open sale and how many numbers its invoice takes.
 void addBookWindow(WindowTable &windows) {
     for (const char *name : {"recpall", "recpall2"})
-        windows.add(name, [](const Desk &desk, const Values &) -> std::optional<Value> {
-            BookWindow(desk).ask();
+        windows.add(name, [](const Desk &desk, const Values &arguments) -> std::optional<Value> {
+            BookWindow(desk, arguments.size() > 1 ? int(arguments[1].integer()) : 0).ask();
             return std::nullopt;
         });
 }

@@ -20,6 +20,7 @@
 #include "trade/line_changes.h"
 #include "trade/new_sale.h"
 #include "trade/sale_customer.h"
+#include "trade/save.h"
 #include <QLineEdit>
 #include <QStackedWidget>
 
@@ -271,7 +272,7 @@ void SalesWindow::printReceipts() {
 }
 
 void SalesWindow::invoiceBooks() {
-    m_desk.open("recpall", {taxKindName(m_sale.taxKind())});
+    m_desk.open("recpall", {taxKindName(m_sale.taxKind()), invoicePages(m_desk.shop, m_sale)});
     m_head->readAgain();
 }
 

@@ -260,7 +260,7 @@ void InvoiceBooks::correct(const Row &before, Row &after) {
 
 InvoicePeriod InvoiceBooks::now() const { return InvoicePeriod::of(presentBusinessDay(m_shop)); }
 
-std::optional<QString> InvoiceBooks::earlyQuestion() const {
+std::optional<QString> InvoiceBooks::earlyQuestion(int pages) const {
     constexpr int lastDays = 10;
     const Row book = current();
     const QDate end = now().last;
@@ -268,7 +268,7 @@ std::optional<QString> InvoiceBooks::earlyQuestion() const {
         presentBusinessDay(m_shop).daysTo(end) >= lastDays)
         return {};
     const qint64 unused = std::min(left(InvoiceKind::ThreePartForm), left(InvoiceKind::Roll));
-    if (unused == 0) return {};
+    if (unused < std::max(pages, 1)) return {};
     return QString("N使用中的發票還有 %1 張,可以開到 %2。\n"
                    "現在輸入的號碼會從下一張發票就開始使用,只能是本期的。\n"
                    "下一期的號碼請到後檯「電子發票傳輸」的「發票配號資料」事先輸入,到時候再更換。\n"

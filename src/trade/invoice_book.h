@@ -60,8 +60,9 @@ public:
     /// The period of the present business day, for which a till buys its books.
     InvoicePeriod now() const;
     /// What to ask before a book is bought in the last ten days of a period: it may be the next one's, and
-    /// its numbers would be issued at once. Nothing when the book in use has run out.
-    std::optional<QString> earlyQuestion() const;
+    /// its numbers would be issued at once. Nothing when the book in use has too few for the next invoice,
+    /// which takes one for each page.
+    std::optional<QString> earlyQuestion(int pages) const;
     /// Records a book for the period of now() and puts it to use. Gives its key.
     QString buy(const InvoiceNumbers &numbers);
     /// Puts this book to use, also for later starts of the program.

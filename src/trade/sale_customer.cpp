@@ -70,7 +70,7 @@ bool isWalkIn(const Settings &settings, const QString &customer) {
 
 void checkMembership(const Shop &shop, const Row &customer) {
     const QDate expiry = customer["expdate"].date();
-    if (shop.settings.on(Setting::ctm_check_expiry) && expiry.isValid() && expiry < shop.clock.today())
+    if (shop.settings.on(Setting::ctm_check_expiry) && expiry.isValid() && expiry < presentBusinessDay(shop))
         throw Refusal("S 此會員已過有效日，請確認!");
 }
 

@@ -134,6 +134,10 @@ std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWan
     return refusal;
 }
 
+int invoicePages(Shop &shop, const Sale &sale) {
+    return planOf(shop.settings, recordOf(shop, sale), true).pages();
+}
+
 StoredSale saveSale(Shop &shop, const Sale &sale, bool invoiceWanted, const PointsScript &script) {
     QString number = sale["tradeno"].text();
     const auto log = [&](const QString &action, const QString &detail = {}) {

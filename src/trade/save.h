@@ -8,6 +8,9 @@
 /// user. `invoiceWanted`: the cashier's choice between 要印 and 不印.
 std::optional<QString> saleRefusal(Shop &shop, const Sale &sale, bool invoiceWanted);
 
+/// How many invoice numbers the sale would take as it stands.
+int invoicePages(Shop &shop, const Sale &sale);
+
 struct StoredSale {
     Row header;
     Rows lines;

@@ -2,6 +2,7 @@
 #include "trade/discounts.h"
 #include "trade/goods_code.h"
 #include "trade/open_sale.h"
+#include "trade/sale_customer.h"
 
 namespace {
 using Choices = std::vector<std::pair<Setting, const char *>>;
@@ -115,17 +116,22 @@ TEST_F(AddGoods, PricesByRuleCustomerAndPromotion) {
     }
 }
 
-TEST_F(AddGoods, APromotionLastsToTheEndOfTheBusinessDay) {
+TEST_F(AddGoods, APromotionAndAMembershipLastToTheEndOfTheBusinessDay) {
+    shop.add("ctm", {{"ctmno", "M1"}, {"expdate", QDate(2026, 3, 16)}});
     goods("P", 100, {{"epdate", QDate(2026, 3, 16)}, {"promprice", 49}});
     set({{Setting::shift_overnight_enabled, "1"},
          {Setting::shift_overnight, "1"},
          {Setting::shift_overnight_rule, "1"},
-         {Setting::shift_overnight_time, "04:00"}});
+         {Setting::shift_overnight_time, "04:00"},
+         {Setting::ctm_check_expiry, "1"}});
     for (const auto &[hour, line] : {std::pair{0, "P 1x49"}, {5, "P 1x100"}}) {
         shop.clock.time = QDateTime(QDate(2026, 3, 17), QTime(hour, 30));
         open();
         add("P");
         EXPECT_EQ(lines(), line) << hour;
+        const QString refusal =
+            refusalOf([&] { checkMembership(shop, shop.store.find("ctm", "ctmno", "M1")); });
+        EXPECT_EQ(refusal.isEmpty(), hour < 4) << hour;
     }
 }
 

@@ -138,14 +138,15 @@ TEST_F(InvoiceBookTest, TheUnusedRestOfARangeThatWasTypedEarlyServesItsOwnPeriod
 
 TEST_F(InvoiceBookTest, ABookThatMayBeForTheNextPeriodIsAskedAbout) {
     books.buy({"AB", "1", "2"}); // March and April
-    const auto asks = [&](QDate day) {
+    const auto asks = [&](QDate day, int pages = 0) {
         shop.clock.time = QDateTime(day, QTime(21, 0));
-        return books.earlyQuestion().has_value();
+        return books.earlyQuestion(pages).has_value();
     };
     EXPECT_FALSE(asks({2026, 4, 20}));
     EXPECT_TRUE(asks({2026, 4, 21}));
     EXPECT_FALSE(asks({2026, 5, 1})) << "this period needs one";
-    EXPECT_TRUE(asks({2026, 4, 30}));
+    EXPECT_TRUE(asks({2026, 4, 30}, 2));
+    EXPECT_FALSE(asks({2026, 4, 30}, 3)) << "too few for the sale that waits";
     books.take(InvoiceKind::Roll, {2026, 4, 30}, 2);
     EXPECT_FALSE(asks({2026, 4, 30})) << "the book has run out";
 }
