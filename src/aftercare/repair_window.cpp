@@ -208,7 +208,8 @@ private:
         if (!m_form->check()) return;
         const Row sale = typed();
         const bool voids = sale["outmark"].on() && !m_loaded["outmark"].on();
-        for (const auto &question : {InvoiceBooks(desk.shop).skipQuestion(sale),
+        for (const auto &question : {droppedPaymentQuestion(desk.shop.settings, m_loaded, sale),
+                                     InvoiceBooks(desk.shop).skipQuestion(sale),
                                      voids ? lateVoidQuestion(desk.shop, sale) : std::nullopt})
             if (question && !desk.shop.messages.ask(*question)) return;
         repairSale(desk.shop, m_loaded, sale, m_form->value("discount2").number());

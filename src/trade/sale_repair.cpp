@@ -30,11 +30,17 @@ void requireNothingCollected(const Settings &settings, const Row &sale) {
                       ",請改用前檯的「作廢」或「銷退」,會告知應退的款項");
 }
 
+/// The correction leaves out what was collected, as if nobody had paid the charge yet.
+bool dropsCollected(const Row &loaded, const Row &sale) {
+    return !collectedFor(loaded).isZero() && sale["moneypay"].number() == paidIn(sale);
+}
+
 void requireBalance(const Settings &settings, const Row &loaded, const Row &sale, Decimal allowanceAgain) {
     const Decimal collected = collectedFor(loaded), paid = paidIn(sale) + collected;
+    const bool drops = dropsCollected(loaded, sale);
     // More than the sale costs would have been received for it.
-    if (collected.abs() > sale["debtamt"].number().abs()) requireNothingCollected(settings, loaded);
-    if (paid != sale["moneypay"].number())
+    if (!drops && collected.abs() > sale["debtamt"].number().abs()) requireNothingCollected(settings, loaded);
+    if (!drops && paid != sale["moneypay"].number())
         throw Refusal("S 付款金額與沖帳金額不符，請檢查" +
                       (collected.isZero()
                            ? QString()
@@ -82,6 +88,13 @@ void billReturnsAnew(Shop &shop, const Row &sale) {
         shop.store.update("outp", stored, refund);
     }
 }
+}
+
+std::optional<QString> droppedPaymentQuestion(const Settings &settings, const Row &loaded,
+                                              const Row &changed) {
+    if (!dropsCollected(loaded, changed)) return {};
+    return QString("N此單另已沖帳 %1。沖帳金額 %2 會取消這筆沖帳,如同客戶沒有付過這筆款項。\n是否取消沖帳?")
+        .arg(amountText(settings, collectedFor(loaded)), amountText(settings, changed["moneypay"].number()));
 }
 
 void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAgain) {

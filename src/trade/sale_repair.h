@@ -7,6 +7,11 @@
 // long as its sale could be returned. A charge on which money was received since can't be voided or deleted:
 // the till tells what to pay back. The balances of the customer stay as they are.
 
+/// Asks before a correction takes back what was collected for the charge: it may have been booked on the
+/// wrong sale, but mostly it was just not thought of.
+std::optional<QString> droppedPaymentQuestion(const Settings &settings, const Row &loaded,
+                                              const Row &changed);
+
 /// Stores the `changed` header once its tenders balance, and gives the lines its date and customer. It moves
 /// no stock, not even when it voids the sale. `allowanceAgain` is what was typed to confirm the allowance.
 void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAgain);

@@ -56,6 +56,18 @@ TEST_F(RepairTest, SavesOnlyBalancedTendersAndMovesNoStock) {
     EXPECT_EQ(stock(), Decimal(-5));
 }
 
+TEST_F(RepairTest, APaymentBookedOnTheWrongSaleIsTakenBackOnlyWhenThatIsWanted) {
+    writeOff(shop.store, {{{"tradeno", number}, {"thispay", 100}}});
+    for (const auto &[answer, paid] : {std::pair{Answer::No, 1000}, {Answer::Yes, 900}}) {
+        withSale([&](QWidget &window, Form &form) {
+            form.setValue("moneypay", 900);
+            shop.messages.answers = {answer, Answer::No};
+            click(window, "Scmdbtn1");
+        });
+        EXPECT_EQ(stored()["moneypay"].number(), Decimal(paid));
+    }
+}
+
 TEST_F(RepairTest, NeedsTheRightAndAnUnchangedSale) {
     shop.settings.set(Setting::rights_check, true);
     withSale([&](QWidget &window, Form &) {

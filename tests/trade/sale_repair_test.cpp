@@ -102,7 +102,7 @@ TEST(SaleRepairTest, WhatWasCollectedStaysPaidAndOnlyTheTillPaysItBack) {
     const QString number = at.sell({{"ctmno", "C1"}, {"debtamt", 1000}});
     writeOff(at.shop.store, {{{"tradeno", number}, {"thispay", 400}}});
     const auto refused = [&](const Row &fields) { return refusalOf([&] { at.repair(number, fields); }); };
-    EXPECT_TRUE(refused({{"cashpay", 300}, {"debtamt", 700}, {"moneypay", 300}}).contains("應為 700"));
+    EXPECT_TRUE(refused({{"cashpay", 300}, {"debtamt", 700}, {"moneypay", 400}}).contains("應為 700"));
     EXPECT_EQ(refused({{"cashpay", 300}, {"debtamt", 700}, {"moneypay", 700}}), "");
     EXPECT_EQ(getunpay(at.shop, "C1"), Decimal(300));
     EXPECT_NE(refused({{"cashpay", 700}, {"debtamt", 300}, {"moneypay", 1100}}), "") << "more than it costs";
