@@ -48,7 +48,8 @@ public:
     State validate(QString &text, int &) const override {
         if (text.contains(u'\n') || text.contains(u'\r')) text = text.trimmed(); // pasted from a spreadsheet
         if (text.isEmpty() || text == "-" || text == "." || text == "-.") return Intermediate;
-        return Decimal::parse(text) ? Acceptable : Invalid;
+        static const QRegularExpression separatorFirst("^(-?),(?=\\d{3})"); // 1,234 has lost its 1
+        return Decimal::parse(QString(text).replace(separatorFirst, "\\1")) ? Acceptable : Invalid;
     }
 };
 }
@@ -105,7 +106,10 @@ QWidget *FieldEditor::make() const {
         line->setValidator(new Digits(line));
         line->setProperty("figure", true);
         line->setProperty("sum", m_field.locked && m_field.decimals == FormField::Amount);
-        QObject::connect(line, &QLineEdit::textEdited, [line] { line->setModified(true); });
+        QObject::connect(line, &QLineEdit::textEdited, [line] {
+            dropSeparators(*line);
+            line->setModified(true);
+        });
     } else if (m_field.kind != FormField::Secret) {
         limitText(*line, m_shop.messages, bytes(),
                   isLookedUp(m_field) && m_shop.settings.on(Setting::ui_upper_case_codes));

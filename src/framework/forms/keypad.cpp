@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "framework/forms/form.h"
 #include "framework/forms/pending_input.h"
+#include "framework/forms/text_rules.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/screen_keyboard.h"
@@ -28,6 +29,9 @@ Keypad::Keypad(const Desk &desk, Form &form, const KeypadSpec &spec)
         m_entry->setProperty("touch", true);
         m_entry->setProperty("goesOn", true); // for the form
         m_entry->installEventFilter(this);
+        connect(m_entry, &QLineEdit::textEdited, this, [this] {
+            if (m_entry->property("figure").toBool()) dropSeparators(*m_entry);
+        });
         column->addWidget(m_entry);
         addEntryKeys(*pad);
         form.installEventFilter(this);

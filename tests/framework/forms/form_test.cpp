@@ -43,6 +43,26 @@ TEST(Form, StillChecksItsFieldsAfterAPickerFailed) {
     EXPECT_EQ(desk.shop.messages.last(), "S日期有誤,請重新輸入");
 }
 
+TEST(Form, ASumIsEditedWithoutItsSeparators) {
+    TestDesk desk;
+    Form form(desk.desk, {number("實付", "moneypay").amount()}, "outp");
+    form.setState(Editing::Changing);
+    show(form);
+    form.focusFirst();
+    QCoreApplication::processEvents();
+    const auto shown = [&] { return static_cast<QLineEdit *>(form.editor("moneypay"))->text(); };
+    const std::tuple<Qt::Key, Qt::Key, QString> cases[] = {{Qt::Key_Home, Qt::Key_5, "51234"},
+                                                           {Qt::Key_End, Qt::Key_5, "12345"},
+                                                           {Qt::Key_Home, Qt::Key_Delete, "234"},
+                                                           {Qt::Key_End, Qt::Key_Backspace, "123"}};
+    for (const auto &[place, key, result] : cases) {
+        form.setValue("moneypay", Decimal(1234));
+        EXPECT_EQ(shown(), "1,234");
+        for (const Qt::Key each : {place, key}) press(form, each);
+        EXPECT_EQ(shown(), result);
+    }
+}
+
 TEST(Form, ArrowsChooseAlsoWhenNothingIsChosenYet) {
     TestDesk desk;
     Form form(desk.desk, {field::options("性別", "sex", {"男", "女"}, 1)}, "sales");
