@@ -82,6 +82,10 @@ void dropSeparators(QLineEdit &line) {
     line.setCursorPosition(int(before.size() - before.count(u',')));
 }
 
+void selectRefused(QLineEdit &line) {
+    if (!line.property("figure").toBool()) line.selectAll();
+}
+
 QString noRoomFor(const QString &rest, int bytes) {
     constexpr int readable = 60;
     return text("S內容超過欄位長度(%1個字元),「%2」未能填入",
