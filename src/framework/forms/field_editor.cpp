@@ -114,6 +114,7 @@ QWidget *FieldEditor::make() const {
         limitText(*line, m_shop.messages, bytes(),
                   isLookedUp(m_field) && m_shop.settings.on(Setting::ui_upper_case_codes));
     }
+    if (m_field.kind == FormField::Date) line->setProperty("figure", true); // nobody appends to one
     if (m_field.kind != FormField::Text || holdsCodes(m_field)) line->setInputMethodHints(Qt::ImhLatinOnly);
     if (m_field.kind == FormField::Secret) {
         line->setEchoMode(QLineEdit::Password);

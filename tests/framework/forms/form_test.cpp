@@ -200,6 +200,10 @@ TEST(Form, ADateIsReplacedByTypingAndTwoWrongOnesAreRefusedOnce) {
     form.focusFirst();
     type(form, "115.4.1");
     EXPECT_EQ(form.value("bpdate").date(), QDate(2026, 4, 1));
+    const TestCare care;
+    QTest::mouseClick(form.editor("bpdate"), Qt::LeftButton);
+    type(form, "115.5.1");
+    EXPECT_EQ(form.value("bpdate").date(), QDate(2026, 5, 1)) << "after a touch";
     for (const char *column : {"bpdate", "epdate"}) {
         auto *line = static_cast<QLineEdit *>(form.editor(column));
         line->setText({});
