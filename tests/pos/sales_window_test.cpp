@@ -623,6 +623,7 @@ TEST_F(SalesWindowTest, ReturnsNeedAnEmptySaleAndAManager) {
     QString returned;
     windows.add("backoutp", [&](const Desk &, const Values &) {
         ++returns;
+        EXPECT_EQ(window->findChild<QLabel *>("Stextbox3")->text(), "0") << "no change of the sale before";
         return std::optional<Value>(returned);
     });
     shop.settings.set(Setting::staff_verify_password, '0');
