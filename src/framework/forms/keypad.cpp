@@ -100,6 +100,7 @@ void Keypad::serve(const QString &column) {
     const bool isNumber = field->kind == FormField::Number;
     m_entry->setValidator(isNumber ? static_cast<const QLineEdit *>(editor)->validator() : nullptr);
     m_entry->setProperty("figure", isNumber);
+    m_entry->setProperty("scanned", editor->property("scanned"));
     m_entry->setText(typed);
     m_served = m_entry->text();
 }

@@ -60,7 +60,7 @@ void tellMissedScan(QWidget *front, const QString &code);
 /// - A right click offers to cut, copy and paste.
 /// - Where a control has its own use for the right click, a finger that rests on it does the same.
 /// - A touch selects a number whole, so that the next digit replaces it. A second touch among its digits puts
-///   the cursor. Numbers and dates have the property "figure" or "pays".
+///   the cursor. Numbers and dates have the property "figure" or "pays", codes that are scanned "scanned".
 /// - A held Delete key gives its shortcut once.
 /// - A touch first enters what the input method still underlines.
 /// - Passwords and lines with the hint Qt::ImhLatinOnly get no input method.

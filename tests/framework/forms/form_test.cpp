@@ -43,6 +43,18 @@ TEST(Form, StillChecksItsFieldsAfterAPickerFailed) {
     EXPECT_EQ(desk.shop.messages.last(), "S日期有誤,請重新輸入");
 }
 
+TEST(Form, AScanIntoATouchedBarcodeReplacesIt) {
+    TestDesk desk;
+    const TestCare care;
+    Form form(desk.desk, {text("商品名稱", "goodname"), text("條碼編號", "gbarcode")}, "goods");
+    form.setState(Editing::Changing);
+    form.setValue("gbarcode", "4710099001074");
+    show(form);
+    QTest::mouseClick(form.editor("gbarcode"), Qt::LeftButton);
+    type(form, "96385074");
+    EXPECT_EQ(form.value("gbarcode").text(), "96385074");
+}
+
 TEST(Form, ASumIsEditedWithoutItsSeparators) {
     TestDesk desk;
     Form form(desk.desk, {number("實付", "moneypay").amount()}, "outp");
