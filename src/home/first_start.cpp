@@ -5,9 +5,11 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/theme.h"
 #include "trade/sample/sample.h"
+#include <QCoreApplication>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QScopeGuard>
 
 namespace {
 std::vector<FormField> fields() {
@@ -15,6 +17,8 @@ std::vector<FormField> fields() {
     return {text("帳號", "account").width(10).span(12), secret("密碼", "password").span(12),
             secret("再輸入一次", "again").span(12)};
 }
+
+constexpr auto aboutSample = "範例有商品、客戶、員工及五週的虛構交易。";
 
 class FirstStart : public Dialog {
 public:
@@ -28,7 +32,7 @@ public:
         add(advice);
         add(m_form)->setState(Editing::Adding);
         const bool empty = !m_shop.store.readOne("SELECT id FROM goods LIMIT 1");
-        if (empty) add(theme::label("範例有商品、客戶、員工及五週的虛構交易。", "caption"));
+        if (empty) add(m_sample = theme::label(aboutSample, "caption"));
         buttons->stretch();
         buttons->add("離開", "Quit", [this] { reject(); });
         if (empty) buttons->add("試用範例", "Try the sample", [this] { start(true); });
@@ -55,14 +59,23 @@ private:
             throw Refusal("W兩次輸入的密碼不同,請重新輸入");
         }
         createFirstAccount(m_shop.settings, m_form->value("account").text(), password);
-        if (withSample) loadSampleWithHistory(m_shop);
+        if (withSample) loadSample();
         accept();
     } catch (const std::exception &problem) {
         tellProblem(m_shop.messages, &m_shop.log, problem);
     }
 
+    /// It takes some seconds.
+    void loadSample() {
+        m_sample->setText("正在載入範例，請稍候…");
+        const auto done = qScopeGuard([this] { m_sample->setText(aboutSample); });
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        loadSampleWithHistory(m_shop);
+    }
+
     Shop &m_shop;
     Form *m_form;
+    QLabel *m_sample = nullptr;
     QPushButton *m_start;
 };
 }

@@ -15,9 +15,11 @@
 using namespace field;
 
 namespace {
+constexpr auto noteMissing = "S 列印電子發票須註明作廢原因!";
+
 QTime timeIn(const Row &note) { return QTime::fromString(note["btime"].text().trimmed(), "H:mm"); }
 
-/// Asks when and why an e-invoice is voided. Nothing when that is cancelled or left incomplete.
+/// Asks when and why an e-invoice is voided. Nothing when that is cancelled.
 std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     Dialog dialog(desk, "badrecprem", "備註");
     const QDateTime time = timeOfVoid(desk.shop.clock.now(), sale);
@@ -39,18 +41,25 @@ std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
             form->focusOn("brecpdate");
             return;
         }
-        if (form->value("btime").isBlank() || timeIn(form->values()).isValid()) return dialog.accept();
-        desk.shop.messages.msgbox("S 作廢時間有誤,請輸入如 " + now);
-        form->focusOn("btime");
+        if (!form->value("btime").isBlank() && !timeIn(form->values()).isValid()) {
+            desk.shop.messages.msgbox("S 作廢時間有誤,請輸入如 " + now);
+            form->focusOn("btime");
+            return;
+        }
+        for (const char *column : {"badrem", "brecpdate", "btime"})
+            if (form->value(column).text().trimmed().isEmpty()) {
+                desk.shop.messages.msgbox(noteMissing);
+                form->focusOn(column);
+                return;
+            }
+        dialog.accept();
     });
     dialog.setMinimumWidth(theme::px(640));
     form->focusOn("badrem");
     if (!dialog.ask()) return {};
 
     const Row note = form->values();
-    const QString reason = note["badrem"].text().trimmed();
-    if (reason.isEmpty() || note["brecpdate"].isBlank() || note["btime"].isBlank()) return {};
-    return VoidNote{QDateTime(note["brecpdate"].date(), timeIn(note)), reason};
+    return VoidNote{QDateTime(note["brecpdate"].date(), timeIn(note)), note["badrem"].text().trimmed()};
 }
 
 /// Where no proofs are printed, nobody types a reason, and this question stands between a wrong touch and a
@@ -99,6 +108,7 @@ public:
 private:
     void list() {
         if (!form->check()) return;
+        form->setValue("tradeno", ""); // what was chosen is chosen no more
         const QDate day = form->value("tradedate").date();
         attempt(desk.shop,
                 [&] { m_sales->setRows(salesWithInvoice(desk.shop.store, day, day, InvoiceState::Valid)); });
@@ -118,7 +128,7 @@ private:
         if (question && !shop.messages.ask(*question)) return;
         const std::optional<VoidNote> note = asksNote ? askNote(desk, sale) : VoidNote();
         if (!note) {
-            shop.messages.msgbox("S 列印電子發票須註明作廢原因!");
+            shop.messages.msgbox(noteMissing);
             return;
         }
         Row voided;

@@ -154,6 +154,7 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
 void SalesWindow::sellTile(const QString &code) {
     if (closeEditor(true)) sell(code, EntryRules::tile());
     focusEntry();
+    m_input->selectAll(); // the next scan would join what was begun before the touch
 }
 
 bool SalesWindow::enterSaleDiscount(const QString &entry) {

@@ -282,10 +282,15 @@ bool SalesWindow::managerAgrees() {
         say("S 有消費明細,故不可做作廢");
         return false;
     }
-    const auto person = verifyStaff(m_desk);
-    const bool agrees = person && person->manager;
-    if (!agrees) say("S 非管理者權限,無法進入後檯");
-    return agrees;
+    const auto person = verifyStaff(m_desk, "請由管理人員確認");
+    if (!person || !person->manager) {
+        say("S 非管理者權限,無法進入後檯");
+        return false;
+    }
+    m_last.reset(); // what comes may concern the sale whose change is still shown
+    showTotals();
+    showCurrentLine();
+    return true;
 }
 
 void SalesWindow::voidInvoice() {

@@ -33,6 +33,8 @@ TEST_F(VoidWindowTest, VoidsTheChosenInvoiceOfTheDayOnce) {
         form(window).setValue("tradedate", QDate(2026, 3, 15));
         click(window, "find");
         EXPECT_EQ(column(window, 0), "S5");
+        click(window, "void");
+        EXPECT_EQ(shop.messages.last(), "S未選擇銷貨單據!") << "the one chosen before isn't in sight";
     });
 }
 
@@ -42,7 +44,11 @@ TEST_F(VoidWindowTest, AnEInvoiceNeedsItsReason) {
     sell("S1", "AB00000001");
     in("badrecp", [&](QWidget &window) {
         grid(window).selectRow(0);
-        inDialog([&](QWidget &note) { type(note, "\r"); });
+        inDialog([&](QWidget &note) {
+            type(note, "\r");
+            EXPECT_EQ(shop.messages.last(), "S 列印電子發票須註明作廢原因!");
+            press(note, Qt::Key_Escape);
+        });
         click(window, "void");
         EXPECT_EQ(shop.messages.last(), "S 列印電子發票須註明作廢原因!");
         EXPECT_EQ(column(window, 0), "S1");

@@ -17,9 +17,12 @@ TEST_F(SalesWindowTest, SellsWhatIsScannedAndTouched) {
         EXPECT_EQ(window->sale().line(0).code(), goods["goodno"].text());
         if (*end == '\r') press(*window, Qt::Key_F10);
     }
+    type(*window, "3"); // as if it were a quantity
     QTest::mouseClick(window->findChild<QWidget *>("Thobj3"), Qt::LeftButton);
     EXPECT_EQ(window->sale().lineCount(), 2);
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "Stextbox4") << "a scan after a touch must arrive";
+    type(*window, goods["gbarcode"].text() + "\r");
+    EXPECT_EQ(shop.messages.asked, QStringList()) << "the 3 is no part of the code";
     picture(*window, "sale");
 }
 
@@ -620,6 +623,7 @@ TEST_F(SalesWindowTest, ReturnsNeedAnEmptySaleAndAManager) {
     QString returned;
     windows.add("backoutp", [&](const Desk &, const Values &) {
         ++returns;
+        EXPECT_EQ(window->findChild<QLabel *>("Stextbox3")->text(), "0") << "no change of the sale before";
         return std::optional<Value>(returned);
     });
     shop.settings.set(Setting::staff_verify_password, '0');

@@ -26,6 +26,11 @@ bool holdsCodes(const FormField &field) {
            codes.match(QString::fromStdString(field.tableKey)).hasMatch();
 }
 
+bool isScanned(const FormField &field) {
+    constexpr std::array columns{"gbarcode", "membno", "tel1", "sno"};
+    return std::ranges::find(columns, field.column) != columns.end();
+}
+
 bool isLookedUp(const FormField &field) {
     return field.isKey || !field.table.empty() || (!field.picker.isEmpty() && holdsCodes(field));
 }
@@ -48,7 +53,8 @@ public:
     State validate(QString &text, int &) const override {
         if (text.contains(u'\n') || text.contains(u'\r')) text = text.trimmed(); // pasted from a spreadsheet
         if (text.isEmpty() || text == "-" || text == "." || text == "-.") return Intermediate;
-        return Decimal::parse(text) ? Acceptable : Invalid;
+        static const QRegularExpression separatorFirst("^(-?),(?=\\d{3})"); // 1,234 has lost its 1
+        return Decimal::parse(QString(text).replace(separatorFirst, "\\1")) ? Acceptable : Invalid;
     }
 };
 }
@@ -105,11 +111,17 @@ QWidget *FieldEditor::make() const {
         line->setValidator(new Digits(line));
         line->setProperty("figure", true);
         line->setProperty("sum", m_field.locked && m_field.decimals == FormField::Amount);
-        QObject::connect(line, &QLineEdit::textEdited, [line] { line->setModified(true); });
+        QObject::connect(line, &QLineEdit::textEdited, [line] {
+            dropSeparators(*line);
+            line->setModified(true);
+        });
     } else if (m_field.kind != FormField::Secret) {
         limitText(*line, m_shop.messages, bytes(),
                   isLookedUp(m_field) && m_shop.settings.on(Setting::ui_upper_case_codes));
     }
+    // Nobody types a date behind another, nor scans a code there.
+    if (m_field.kind == FormField::Date) line->setProperty("figure", true);
+    line->setProperty("scanned", isScanned(m_field));
     if (m_field.kind != FormField::Text || holdsCodes(m_field)) line->setInputMethodHints(Qt::ImhLatinOnly);
     if (m_field.kind == FormField::Secret) {
         line->setEchoMode(QLineEdit::Password);
@@ -132,8 +144,7 @@ Value FieldEditor::value(const QWidget *editor) const {
     default: break;
     }
     // Nobody looks for a code that begins with a blank.
-    constexpr std::array scanned{"gbarcode", "membno", "tel1", "sno"};
-    const bool isCode = m_field.isKey || std::ranges::find(scanned, m_field.column) != scanned.end();
+    const bool isCode = m_field.isKey || isScanned(m_field);
     return big5::fit(isCode ? typed.trimmed() : typed, std::numeric_limits<int>::max());
 }
 

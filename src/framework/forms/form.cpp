@@ -3,6 +3,7 @@
 #include "core/server_tables.h"
 #include "framework/forms/pending_input.h"
 #include "framework/forms/picture_box.h"
+#include "framework/forms/text_rules.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
 #include <QApplication>
@@ -279,9 +280,10 @@ QString Form::problemOf(const Entry &entry) const try {
 bool Form::refuse(Entry &entry, const QString &problem) {
     const QScopedValueRollback speaking(m_speaking, true);
     m_desk.shop.messages.msgbox(problem);
-    if (m_desk.shop.settings.named("touchmode") == "!")
-        if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) line->clear();
+    auto *line = qobject_cast<QLineEdit *>(entry.editor);
+    if (line && m_desk.shop.settings.named("touchmode") == "!") line->clear();
     entry.editor->setFocus();
+    if (line) selectRefused(*line);
     return false;
 }
 

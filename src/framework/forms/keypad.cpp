@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "framework/forms/form.h"
 #include "framework/forms/pending_input.h"
+#include "framework/forms/text_rules.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/screen_keyboard.h"
@@ -28,6 +29,9 @@ Keypad::Keypad(const Desk &desk, Form &form, const KeypadSpec &spec)
         m_entry->setProperty("touch", true);
         m_entry->setProperty("goesOn", true); // for the form
         m_entry->installEventFilter(this);
+        connect(m_entry, &QLineEdit::textEdited, this, [this] {
+            if (m_entry->property("figure").toBool()) dropSeparators(*m_entry);
+        });
         column->addWidget(m_entry);
         addEntryKeys(*pad);
         form.installEventFilter(this);
@@ -96,6 +100,7 @@ void Keypad::serve(const QString &column) {
     const bool isNumber = field->kind == FormField::Number;
     m_entry->setValidator(isNumber ? static_cast<const QLineEdit *>(editor)->validator() : nullptr);
     m_entry->setProperty("figure", isNumber);
+    m_entry->setProperty("scanned", editor->property("scanned"));
     m_entry->setText(typed);
     m_served = m_entry->text();
 }

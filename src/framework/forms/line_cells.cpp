@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "core/format.h"
 #include "framework/forms/field_extras.h"
+#include "framework/forms/text_rules.h"
 #include "framework/widgets/theme.h"
 #include "store/rows.h"
 #include <QKeyEvent>
@@ -195,6 +196,7 @@ bool CellDelegate::take(QWidget *editor) {
     auto *line = qobject_cast<QLineEdit *>(editor);
     if (line && emptiesRefused(m_model->desk.shop)) line->clear();
     m_model->desk.shop.messages.msgbox(problem);
+    if (line) selectRefused(*line);
     return false;
 }
 

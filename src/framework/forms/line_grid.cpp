@@ -4,6 +4,7 @@
 #include "core/format.h"
 #include "framework/forms/line_cells.h"
 #include "framework/forms/pending_input.h"
+#include "framework/forms/text_rules.h"
 #include "framework/widgets/hot_key.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
@@ -37,6 +38,7 @@ LineGrid::LineGrid(const Desk &desk, const LinesSpec &spec, QWidget *parent) : Q
             if (auto *editor = qobject_cast<QLineEdit *>(m_view->indexWidget(cell))) {
                 editor->selectAll();
                 editor->insert(typed);
+                selectRefused(*editor);
             }
         });
     m_cells->asked = [this](const QModelIndex &cell) { ask(cell); };

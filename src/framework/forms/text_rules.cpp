@@ -75,6 +75,17 @@ void limitText(QLineEdit &line, Messages &messages, int bytes, bool capitals) {
     line.setValidator(new TextRules(line, messages, bytes, capitals));
 }
 
+void dropSeparators(QLineEdit &line) {
+    const QString typed = line.text(), before = typed.left(line.cursorPosition());
+    if (!typed.contains(u',')) return;
+    line.setText(QString(typed).remove(u','));
+    line.setCursorPosition(int(before.size() - before.count(u',')));
+}
+
+void selectRefused(QLineEdit &line) {
+    if (!line.property("figure").toBool()) line.selectAll();
+}
+
 QString noRoomFor(const QString &rest, int bytes) {
     constexpr int readable = 60;
     return text("S內容超過欄位長度(%1個字元),「%2」未能填入",

@@ -9,5 +9,11 @@ class QLineEdit;
 /// beginning is kept, and the user is told of the rest. What the program sets is left alone.
 void limitText(QLineEdit &line, Messages &messages, int bytes, bool capitals);
 
+/// Takes the separators out of a changed 1,234. After the next digit they would stand in wrong places.
+void dropSeparators(QLineEdit &line);
+
+/// Selects a refused code, so that the next scan replaces it. A number is mended digit by digit.
+void selectRefused(QLineEdit &line);
+
 /// The message that tells of the rest.
 QString noRoomFor(const QString &rest, int bytes);

@@ -106,6 +106,7 @@ QLineEdit *SettingEditor::makeBox() {
     const bool number = setting ? Settings::place(*setting).kind == SettingPlace::Number
                                 : storedField() && storedField()->type == schema::Type::Number;
     if (number) {
+        line->setProperty("figure", true);
         const QString pattern = m_control.pattern.isEmpty() ? R"(-?\d*\.?\d*)" : m_control.pattern;
         line->setValidator(new QRegularExpressionValidator(QRegularExpression(pattern), line));
         line->setInputMethodHints(Qt::ImhLatinOnly);

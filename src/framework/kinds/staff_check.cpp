@@ -35,6 +35,7 @@ static bool isKnownShift(Store &store, const QString &name) {
 
 std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
     Dialog dialog(desk, spec.name, "人員刷卡確認視窗", "chklogin2");
+    if (!spec.who.isEmpty()) dialog.add(label(spec.who, "section"));
     auto *form = new Form(dialog.desk, fieldsOf(spec));
     form->setState(Editing::Changing);
     form->setMinimumWidth(px(380));
@@ -59,7 +60,8 @@ std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
     return person;
 }
 
-std::optional<Person> verifyStaff(const Desk &desk) {
+std::optional<Person> verifyStaff(const Desk &desk, const QString &who) {
     const bool byPassword = !desk.shop.settings.is(Setting::staff_verify_password, '0');
-    return checkStaff(desk, {.name = byPassword ? "chklogin2" : "chklogin3", .password = byPassword});
+    return checkStaff(desk,
+                      {.name = byPassword ? "chklogin2" : "chklogin3", .password = byPassword, .who = who});
 }

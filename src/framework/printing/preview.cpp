@@ -164,6 +164,7 @@ QWidget *PreviewWindow::makeMoves() {
         [this] { m_pages->goTo(m_pages->currentPage() - 1); });
     m_page = new QLineEdit;
     m_page->setObjectName("page");
+    m_page->setProperty("figure", true);
     m_page->setInputMethodHints(Qt::ImhLatinOnly);
     m_page->setAlignment(Qt::AlignRight);
     m_page->setValidator(new QIntValidator(1, 99999, this));

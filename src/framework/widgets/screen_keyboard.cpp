@@ -46,7 +46,8 @@ void showScreenKeyboard(const Shop &shop) {
             if (window->isVisible() && window->isFullScreen()) fillBelowKeyboard(*window);
         return;
     }
-    shop.messages.msgbox(text("S找不到螢幕鍵盤程式", "SThere is no on-screen keyboard program"));
+    shop.messages.msgbox(text("S找不到螢幕鍵盤程式,請先安裝一個,例如 onboard",
+                              "SThere is no on-screen keyboard program. Install one, such as onboard"));
 }
 
 QToolButton *keyboardButton(const Shop &shop) {

@@ -124,10 +124,15 @@ bool WindowCare::repeatsDelete(QKeyEvent *key) {
     return true;
 }
 
-/// This happens within the release: the next digit may have arrived already.
+/// This happens within the release: the next digit may have arrived already. In the empty part before a
+/// number no touch puts the cursor, or a 500 typed there would make 500300 of 300.
 void WindowCare::selectNumber(QLineEdit &line) {
-    if (line.isReadOnly() || !(line.property("figure").toBool() || line.property("pays").toBool())) return;
-    if (!m_putsCursor && !line.hasSelectedText()) line.selectAll();
+    const auto has = [&line](const char *property) { return line.property(property).toBool(); };
+    if (line.isReadOnly() || !(has("figure") || has("pays") || has("scanned"))) return;
+    const int cursor = line.inputMethodQuery(Qt::ImCursorRectangle).toRect().center().x();
+    const int touched = line.mapFromGlobal(m_press.place).x();
+    const bool before = line.cursorPosition() == 0 && cursor - touched > finger / 2;
+    if ((!m_putsCursor || before) && !line.hasSelectedText()) line.selectAll();
     if (line.selectedText() == line.text()) m_touchedNumber = &line;
 }
 

@@ -59,9 +59,8 @@ void tellMissedScan(QWidget *front, const QString &code);
 /// - A dialog opens in the middle of its window; one as large as a full screen covers it, without a frame.
 /// - A right click offers to cut, copy and paste.
 /// - Where a control has its own use for the right click, a finger that rests on it does the same.
-/// - A touch selects a number whole, so that the next digit replaces it. A second touch puts the cursor.
-/// Numbers
-///   have the property "figure" or "pays".
+/// - A touch selects a number whole, so that the next digit replaces it. A second touch among its digits puts
+///   the cursor. Numbers and dates have the property "figure" or "pays", codes that are scanned "scanned".
 /// - A held Delete key gives its shortcut once.
 /// - A touch first enters what the input method still underlines.
 /// - Passwords and lines with the hint Qt::ImhLatinOnly get no input method.

@@ -43,6 +43,38 @@ TEST(Form, StillChecksItsFieldsAfterAPickerFailed) {
     EXPECT_EQ(desk.shop.messages.last(), "S日期有誤,請重新輸入");
 }
 
+TEST(Form, AScanIntoATouchedBarcodeReplacesIt) {
+    TestDesk desk;
+    const TestCare care;
+    Form form(desk.desk, {text("商品名稱", "goodname"), text("條碼編號", "gbarcode")}, "goods");
+    form.setState(Editing::Changing);
+    form.setValue("gbarcode", "4710099001074");
+    show(form);
+    QTest::mouseClick(form.editor("gbarcode"), Qt::LeftButton);
+    type(form, "96385074");
+    EXPECT_EQ(form.value("gbarcode").text(), "96385074");
+}
+
+TEST(Form, ASumIsEditedWithoutItsSeparators) {
+    TestDesk desk;
+    Form form(desk.desk, {number("實付", "moneypay").amount()}, "outp");
+    form.setState(Editing::Changing);
+    show(form);
+    form.focusFirst();
+    QCoreApplication::processEvents();
+    const auto shown = [&] { return static_cast<QLineEdit *>(form.editor("moneypay"))->text(); };
+    const std::tuple<Qt::Key, Qt::Key, QString> cases[] = {{Qt::Key_Home, Qt::Key_5, "51234"},
+                                                           {Qt::Key_End, Qt::Key_5, "12345"},
+                                                           {Qt::Key_Home, Qt::Key_Delete, "234"},
+                                                           {Qt::Key_End, Qt::Key_Backspace, "123"}};
+    for (const auto &[place, key, result] : cases) {
+        form.setValue("moneypay", Decimal(1234));
+        EXPECT_EQ(shown(), "1,234");
+        for (const Qt::Key each : {place, key}) press(form, each);
+        EXPECT_EQ(shown(), result);
+    }
+}
+
 TEST(Form, ArrowsChooseAlsoWhenNothingIsChosenYet) {
     TestDesk desk;
     Form form(desk.desk, {field::options("性別", "sex", {"男", "女"}, 1)}, "sales");
@@ -180,6 +212,10 @@ TEST(Form, ADateIsReplacedByTypingAndTwoWrongOnesAreRefusedOnce) {
     form.focusFirst();
     type(form, "115.4.1");
     EXPECT_EQ(form.value("bpdate").date(), QDate(2026, 4, 1));
+    const TestCare care;
+    QTest::mouseClick(form.editor("bpdate"), Qt::LeftButton);
+    type(form, "115.5.1");
+    EXPECT_EQ(form.value("bpdate").date(), QDate(2026, 5, 1)) << "after a touch";
     for (const char *column : {"bpdate", "epdate"}) {
         auto *line = static_cast<QLineEdit *>(form.editor(column));
         line->setText({});

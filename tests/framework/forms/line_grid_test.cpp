@@ -137,6 +137,8 @@ TEST_F(LineGridTest, ARefusedEntryStaysOpen) {
                       grid->visualRect(grid->model()->index(0, 3)).center());
     QTRY_COMPARE(shop.messages.asked.size(), 1);
     EXPECT_EQ(entry(), "X9") << "after a touch elsewhere";
+    type(*window, "471\r");
+    EXPECT_EQ(window->lines()->lines().front()["goodno"].text(), "G1") << "the next scan replaces it";
     press(*window, Qt::Key_F4);
     EXPECT_EQ(window->state(), Editing::Browsing);
     EXPECT_EQ(shop.messages.asked.size(), 1) << "undo asks for nothing";

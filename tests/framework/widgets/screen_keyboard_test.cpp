@@ -14,7 +14,7 @@ TEST(ScreenKeyboard, StartsTheProgramOfTheSettingsOrSaysThatThereIsNone) {
 
     shop.settings.setNamed("keyboard", "no-such-keyboard");
     showScreenKeyboard(shop);
-    EXPECT_EQ(shop.messages.last(), "S找不到螢幕鍵盤程式");
+    EXPECT_TRUE(shop.messages.last().startsWith("S找不到螢幕鍵盤程式"));
 }
 
 TEST(ScreenKeyboard, FindsThatOfTheDesktop) {

@@ -43,6 +43,12 @@ TEST(WindowCare, ATouchSelectsANumberWholeAndTheNextOnePutsTheCursor) {
     EXPECT_EQ(touchAndType("60"), "60") << "it was just typed";
     QTest::mouseClick(&number, Qt::LeftButton);
     EXPECT_EQ(touchAndType("7"), "607");
+
+    number.setAlignment(Qt::AlignRight);
+    for (int touch = 0; touch < 2; ++touch)
+        QTest::mouseClick(number.windowHandle(), Qt::LeftButton, {}, {10, 20});
+    type(number, "5");
+    EXPECT_EQ(number.text(), "5") << "nobody means to write before the first digit";
 }
 
 TEST(WindowCare, AnAltKeyThatNobodyUsesTypesNoLetter) {
