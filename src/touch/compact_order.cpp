@@ -33,7 +33,7 @@ struct Ordering {
         return source.findOrBlank("tsmenu", {{"tsmno", menu}})["tsmname"].text();
     }
     Row goodsOf(const Row &of) const {
-        // Only the tax marks are wanted, and a restaurant's server needn't have a goods table.
+        // Only tax marks and stock units are wanted, and a restaurant's server needn't have a goods table.
         return of["goodno"].isBlank() ? Row() : host.local().find("goods", {{"goodno", of["goodno"]}});
     }
 
@@ -118,7 +118,9 @@ struct Ordering {
             if (!part["gtsmno"].isBlank()) {
                 place(line, part["gtsmno"], part["igpkno"]);
                 const Keys meant{{"tsmno", part["gtsmno"]}, {"pkno", part["igpkno"]}};
-                line.set("goodno", source.findOrBlank("tsmenui", meant)["goodno"]);
+                const Row served = source.findOrBlank("tsmenui", meant);
+                line.set("goodno", served["goodno"]);
+                takeFromStock(line, goodsOf(served));
             }
             editLine(sale, addLine(sale, line), [&](SaleLine &added) { added.set("line_no", number += 1); });
         }
