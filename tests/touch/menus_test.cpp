@@ -3,6 +3,7 @@
 #include "touch/full_order.h"
 #include "touch/menus.h"
 #include "touch/test_restaurant.h"
+#include "touch/tile_sale.h"
 #include "trade/discounts.h"
 #include "trade/line_changes.h"
 #include <QHBoxLayout>
@@ -275,6 +276,19 @@ TEST(CompactSet, aMealBearsItsOwnTastesAndThoseOfItsItems) {
     tap(*menu.goods, "nextbtn");
     tap(window, "加麵");
     EXPECT_EQ(host.sale.total(), 190);
+}
+
+TEST(CompactSet, aTasteOfAComponentIsChargedToItsOwnGoods) {
+    Restaurant r(ButtonSet::Compact);
+    r.choose("goods_assembly_check");
+    TestHost host(r);
+    for (const char *code : {"RICE", "GIFT", "GIFT"}) sellTile(host, TileClass::Full, code);
+    for (const int component : {2, 3, 6}) {
+        host.sale.select(component);
+        toggleTaste(host, {{"tasteno", "A1"}});
+    }
+    EXPECT_EQ(linesOf(host.sale),
+              "RICE 1x45, GIFT 1x320, CAKE 6x0附, TEA 1x0附, GIFT 1x310, CAKE 6x0附, TEA 1x0附");
 }
 
 TEST(CompactSet, aTasteLeavesAGiftFreeAndADiscountInPlace) {
