@@ -14,8 +14,8 @@ std::vector<const char *> tradeFields(const DataKind &kind) {
     if (kind.number == kinds::Purchases) fields.insert(fields.end(), {"supno", "tamount"});
     if (kind.number != kinds::Sales) return fields;
     fields.insert(fields.end(), {"ctmno", "tamount", "retcash"});
-    fields.insert(fields.end(), tenderFields.begin(), tenderFields.end());
-    std::erase(fields, tenderFields.back()); // the head office rounds it, and the others tell it
+    for (const TenderFacts &each : tenders())
+        if (each.tender != Tender::Other3) fields.push_back(each.field); // which the head office rounds
     return fields;
 }
 

@@ -60,8 +60,8 @@ struct Store::Statement {
         columns = std::make_shared<Columns>(std::move(names));
     }
 
-    /// Another program may give the shop's tables columns of its own. A row holds such a column only where the
-    /// statement names it, and no column of another table and no calculated one has that name.
+    /// Another program may give the shop's tables columns of its own. A row holds such a column only where
+    /// the statement names it, and no column of another table and no calculated one has that name.
     bool isStrange(const char *column, const schema::Table &table) const {
         const auto same = [&](std::string_view name) { return schema::SameName()(name, column); };
         if (!units || column == "id"sv || std::ranges::any_of(table.fields, same, &schema::Field::name))
