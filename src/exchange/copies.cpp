@@ -21,9 +21,8 @@ std::vector<TradeField> tradeFields(const DataKind &kind) {
     if (kind.number == kinds::Purchases) fields.push_back({"supno", nullptr});
     if (kind.number != kinds::Sales) return fields;
     fields.insert(fields.end(), {{"ctmno", nullptr}, {"idno", "統編"}, {"retcash", "找零"}});
-    // Without the last tender, which the head office rounds and the others tell.
-    constexpr const char *words[] = {"收現", "折讓", "禮券", "預付卡", "刷卡", "簽帳", "其他一", "其他二"};
-    for (size_t i = 0; i < std::size(words); ++i) fields.push_back({tenderFields[i], words[i]});
+    for (const TenderFacts &each : tenders()) // the head office rounds the last of the shop's own
+        if (each.tender != Tender::Other3) fields.push_back({each.field, each.word});
     return fields;
 }
 
