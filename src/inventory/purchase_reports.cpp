@@ -3,7 +3,7 @@
 #include "core/lookup.h"
 #include "framework/paper/layout_file.h"
 #include "framework/printing/report_window.h"
-#include "store/slices.h"
+#include "store/sorted_read.h"
 #include "trade/sale_line.h"
 #include "trade/supplier_statement.h"
 
@@ -89,7 +89,7 @@ Rows linesOfPeriod(const Desk &desk, const Row &chosen, const Going &going) {
             "LEFT JOIN sup s ON s.supno=i.supno LEFT JOIN goods g ON g.goodno=i.goodno "
             "LEFT JOIN inp h ON h.tradeno=i.tradeno WHERE {slice} AND i.supno BETWEEN ? AND ?",
         {chosen["xbsupno"], chosen["xesupno"]}, [&](const Row &line) { lines.push_back(line); }, going);
-    sortRows(lines, {"tradedate", "tradeno", "line_no"});
+    sortRows(lines, {"tradedate", "tradeno", "line_no"}, going);
     for (size_t i = 0; i + 1 < lines.size(); ++i)
         if (lines[i]["tradeno"] == lines[i + 1]["tradeno"]) lines[i].set("tax", Decimal());
     addAmounts(desk.shop.settings, lines);
