@@ -69,7 +69,7 @@ public:
         rows->addWidget(m_items);
         if (!about.choices.empty()) add(makeChoice());
         buttons->stretch();
-        buttons->add("關閉", "Close", [this] { accept(); });
+        buttons->addLeave("關閉", "Close");
         buttons->addMain("確定", "OK", [this] { adjust(); });
         int width = px(440);
         // Wide enough for the options, their caption and the margins.
