@@ -166,8 +166,10 @@ int main(int argc, char **argv) {
     qputenv("QT_LOGGING_RULES", "default.warning=false"); // this platform warns at every window
     QApplication app(argc, argv);
     Bench bench;
-    const QStringList wanted = app.arguments().mid(1);
+    QStringList wanted = app.arguments().mid(1);
+    const bool all = wanted.isEmpty();
     for (const auto &[name, run] : Benchmark::all())
-        if (wanted.isEmpty() || wanted.contains(name)) run(bench);
-    return bench.failures > 0;
+        if (wanted.removeAll(name) > 0 || all) run(bench);
+    for (const QString &unknown : wanted) std::printf("There is no benchmark %s\n", qPrintable(unknown));
+    return bench.failures > 0 || !wanted.isEmpty();
 }

@@ -86,7 +86,8 @@ void saving(Bench &bench) {
         sqlite3_reset(statement);
     };
     const int headerKey = stored.header.find("tradeno") + 1, invoiceKey = stored.header.find("recpno") + 1,
-              lineKey = stored.lines[0].find("tradeno") + 1, lineNumber = stored.lines[0].find("pkno") + 1;
+              lineKey = stored.lines[0].find("tradeno") + 1, lineNumber = stored.lines[0].find("pkno") + 1,
+              lineGoods = stored.lines[0].find("goodno") + 1;
     int count = 0;
     bench.compare(
         "A sale of ten lines saved: program / prepared statements", 2,
@@ -100,7 +101,7 @@ void saving(Bench &bench) {
             for (const Row &sold : stored.lines) {
                 const QByteArray code = sold["goodno"].text().toUtf8();
                 sqlite3_bind_int64(line, lineNumber, sold["pkno"].integer());
-                run(line, {{lineKey, key}});
+                run(line, {{lineKey, key}, {lineGoods, code}});
                 run(goods, {{1, code}});
                 run(place, {{1, ""}, {2, code}});
             }

@@ -34,7 +34,7 @@ constexpr char screens[] = R"({"screens": [{"name": "1", "width": 1024, "height"
 
 int main(int argc, char **argv) {
     QTemporaryFile platform;
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM") && platform.open()) {
+    if (qEnvironmentVariable("QT_QPA_PLATFORM", "offscreen") == "offscreen" && platform.open()) {
         platform.write(screens);
         platform.close();
         qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + platform.fileName().toLocal8Bit());

@@ -67,7 +67,7 @@ std::optional<Value> showWriteOff(const Desk &desk, const Values &) {
     above->stretch();
     addPagingButtons(*dialog.buttons, grid->findChild<QTableView *>());
     dialog.buttons->stretch();
-    dialog.buttons->add("離　開", "Close", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("離　開", "Close");
     dialog.buttons->addMain("存　檔(&S)", "&Save", save)->setObjectName("save");
     searching->setDefault(true); // Enter after the last criterion
     dialog.resize(theme::px(1000), theme::px(720));

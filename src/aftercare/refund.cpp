@@ -31,7 +31,7 @@ std::optional<Value> askCard(const Desk &desk, const Values &) {
     Dialog dialog(desk, "idnoadd", "信用卡號輸入視窗");
     Form *form = addWithPad(dialog, {text("信用卡號", "crdno").span(12), cardKind()});
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] { dialog.accept(); });
     if (!dialog.ask(form)) return std::nullopt;
     const QString digits = keptOfCardNumber(form->value("crdno").text());
@@ -82,7 +82,7 @@ std::optional<Value> askRefund(const Desk &desk, const Values &) {
               })
         ->setObjectName("card");
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons
         ->addMain("確定", "OK",
                   [&] {

@@ -139,7 +139,7 @@ private:
         buttons->stretch();
         offer(buttons->add("刪除", "Delete", trying(&RepairWindow::remove, "S刪除不成功,請檢查!")), "delete");
         offer(buttons->add("清除", "Clear", [this] { clear(); }), "clear");
-        buttons->add("離開", "Close", [this] { reject(); });
+        buttons->addLeave("離開", "Close");
         offer(buttons->addMain("確定(&S)", "&Save", trying(&RepairWindow::save, "S存檔不成功,請重存!")),
               "Scmdbtn1");
     }

@@ -65,7 +65,7 @@ public:
         watchGrid();
         addPagingButtons(*buttons, m_view);
         buttons->stretch();
-        buttons->add("結束(&E)", "&End", [this] { reject(); });
+        buttons->addLeave("結束(&E)", "&End");
         QPushButton *save = buttons->addMain("單筆退貨(&Y)", "Return lines (&Y)", [this] { returnTicked(); });
         save->setObjectName("returnLines");
         save->setDefault(false); // a scanner's Enter must not return anything

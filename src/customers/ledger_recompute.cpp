@@ -28,7 +28,7 @@ void ask(const Desk &desk, const Recompute &kind) {
         desk.shop.messages.msgbox(through ? kind.done : "S已停止,餘額均未變更");
     };
     dialog.buttons->stretch();
-    dialog.buttons->add("結束", "Close", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("結束", "Close");
     dialog.buttons->addMain(kind.button, "Recompute",
                             [&] { attempt(desk.shop, run, "S存檔不成功!請重存!(0)"); });
     dialog.ask(form);

@@ -72,7 +72,7 @@ std::optional<Value> writeMail(const Desk &desk, const Values &arguments) {
               })
         ->setToolTip("輸選擇附件檔案");
     dialog.buttons->stretch();
-    dialog.buttons->add("離開", "Close", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("離開", "Close");
     const auto send = [&] { attempt(desk.shop, [&] { sendOne(dialog, form->values()); }); };
     dialog.buttons->addMain("傳郵件", "Mail", send)->setObjectName("SCMDBTN1");
     dialog.ask(form);

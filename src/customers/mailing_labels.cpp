@@ -8,8 +8,7 @@ using namespace field;
 
 namespace {
 const QStringList papers{"連續標籤紙\n1排(10.10*3.8)cm, 版面配置(10.10*3.8)cm",
-                         "A4 標籤紙\n2排(10*3.8cm,前留1.8cm), 版面配置(A4)"},
-    layouts{"lplabelt", "lplabelc"};
+                         "A4 標籤紙\n2排(10*3.8cm,前留1.8cm), 版面配置(A4)"};
 
 std::vector<FormField> fields() {
     return {
@@ -106,8 +105,7 @@ Rows labels(const Desk &desk, const Row &chosen, Rows listed) {
     return reviewCounts(desk, list, std::move(listed)).value_or(Rows());
 }
 
-void addSender(const Desk &desk, const Row &chosen, ReportData &data) {
-    data.layout = layouts.at(chosen["paper"].integer());
+void addSender(const Desk &desk, const Row &, ReportData &data) {
     const Settings &shop = desk.shop.settings;
     data.values = {{"xtitle", shop.named("title")},
                    {"xetitle", shop.named("etitle")},
@@ -125,10 +123,12 @@ void addMailingLabels(WindowTable &windows) {
     addReportWindow(windows, {.name = "plabelc",
                               .title = "客戶郵寄標籤列印",
                               .fields = fields(),
-                              .layout = layouts[0],
+                              .layout = "lplabelt",
                               .rows = customers,
+                              .faces = {{"lplabelc"}},
+                              .face = [](const Row &chosen) { return chosen["paper"].integer(); },
                               .complete = addSender,
                               .opened = prepare,
-                              .adjustment = {.choices = {{"標籤紙", "paper", papers}}, .layouts = layouts},
+                              .adjustment = {.choices = {{"標籤紙", "paper", papers}}},
                               .labels = labels});
 }

@@ -72,7 +72,7 @@ std::optional<Value> payWithPoints(const Desk &desk, const Values &) {
     QObject::connect(form, &Form::edited, form, [&](const QString &column) {
         if (column == "usepoint") follow();
     });
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] {
         if (!form->check()) return;
         if (points() <= usable) return dialog.accept();
@@ -96,7 +96,7 @@ std::optional<Value> givePoints(const Desk &desk, const Values &) {
     form->show({{"amount", sale.amount()},
                 {"pointqty", ownPoints(desk.shop, sale.customer())},
                 {"addpoint", sale["addpoint"]}});
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] {
         if (form->check()) dialog.accept();
     });
@@ -127,7 +127,7 @@ std::optional<Value> discountWithPoints(const Desk &desk, const Values &) {
         if (points() > offer.balance + offer.byGoods) throw Refusal("S 扣抵點數大於剩餘點數");
         discountByPoints(shop, sale, amount(), points());
     };
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] {
         if (form->check() && attempt(shop, apply)) dialog.accept();
     });

@@ -86,7 +86,7 @@ std::optional<Value> takeMoney(const Desk &desk, const Values &) {
             dialog.desk.open("Scr_ppreout", {"ppreout", "rppreout", ""});
         });
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     Prepayment taken;
     Row stored, book;
     const auto take = [&] {

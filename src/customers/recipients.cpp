@@ -63,7 +63,7 @@ public:
         buttons->add("查詢資料(&L)", "&Load", run(&RecipientsWindow::load))->setObjectName("load");
         buttons->add("全選/全不選(&A)", "&All/none", run(&RecipientsWindow::tickAll))->setObjectName("all");
         buttons->stretch();
-        buttons->add("結束作業", "Close", [this] { reject(); });
+        buttons->addLeave("結束作業", "Close");
         QPushButton *send = buttons->addMain(m_channel.button, "Send", run(&RecipientsWindow::send));
         send->setObjectName("send");
         send->setDefault(false); // a stray Enter must not write to everybody

@@ -44,7 +44,7 @@ std::optional<Value> writeMessage(const Desk &desk, const Values &arguments) {
     form->editor("body")->setFixedHeight(theme::px(140));
     if (!arguments.empty()) form->setValue("mobtel", arguments.front());
     dialog.buttons->stretch();
-    dialog.buttons->add("離開", "Close", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("離開", "Close");
     const auto send = [&] {
         if (!attempt(
                 desk.shop, [&] { sendOne(dialog, form->values()); }, "S 傳送有誤,請檢查"))

@@ -22,7 +22,7 @@ public:
         setMinimumWidth(px(360));
         auto *buttons = new ButtonRow(this);
         buttons->stretch();
-        buttons->add("取消", "Cancel", [this] { reject(); })->setFocusPolicy(Qt::NoFocus);
+        buttons->addLeave("取消", "Cancel")->setFocusPolicy(Qt::NoFocus);
         auto *column = new QVBoxLayout(this);
         column->setContentsMargins(px(24), px(24), px(24), px(20));
         column->setSpacing(px(24));

@@ -108,7 +108,7 @@ void ExchangeWindow::addButtons() {
     }
     buttons->stretch();
     const QByteArray run = (m_spec.verb + "資料").toUtf8(), cancel = ("取消" + m_spec.verb).toUtf8();
-    m_cancel = buttons->add(cancel, cancel, [this] { reject(); });
+    m_cancel = buttons->addLeave(cancel, cancel);
     m_cancel->setObjectName("Scmdbtn1");
     // Stop shows in the place of the button before it. In that of Run, a double click on Run would stop the
     // run.

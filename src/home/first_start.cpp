@@ -34,7 +34,7 @@ public:
         const bool empty = !m_shop.store.readOne("SELECT id FROM goods LIMIT 1");
         if (empty) add(m_sample = theme::label(aboutSample, "caption"));
         buttons->stretch();
-        buttons->add("離開", "Quit", [this] { reject(); });
+        buttons->addLeave("離開", "Quit");
         if (empty) buttons->add("試用範例", "Try the sample", [this] { start(true); });
         m_start = buttons->addMain(empty ? "從空的店開始" : "開始使用", "Start", [this] { start(false); });
         m_start->setDefault(!empty);

@@ -130,7 +130,7 @@ MaintenanceWindow::MaintenanceWindow(const Desk &desk, bool signedIn)
     m_stop = buttons->add("停止", "Stop", [this] { reject(); });
     named(m_stop, "stop");
     m_stop->hide();
-    m_leave = buttons->add("離     開", "Quit", [this] { reject(); });
+    m_leave = buttons->addLeave("離     開", "Quit");
     named(m_leave, "Scmdbtn4");
     named(buttons->addMain("執行維護", "Maintain", [this] { maintain(); }), "Scmdbtn1");
     m_command->setFocus();

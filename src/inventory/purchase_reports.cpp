@@ -3,7 +3,7 @@
 #include "core/lookup.h"
 #include "framework/paper/layout_file.h"
 #include "framework/printing/report_window.h"
-#include "store/slices.h"
+#include "store/sorted_read.h"
 #include "trade/sale_line.h"
 #include "trade/supplier_statement.h"
 
@@ -89,7 +89,7 @@ Rows linesOfPeriod(const Desk &desk, const Row &chosen, const Going &going) {
             "LEFT JOIN sup s ON s.supno=i.supno LEFT JOIN goods g ON g.goodno=i.goodno "
             "LEFT JOIN inp h ON h.tradeno=i.tradeno WHERE {slice} AND i.supno BETWEEN ? AND ?",
         {chosen["xbsupno"], chosen["xesupno"]}, [&](const Row &line) { lines.push_back(line); }, going);
-    sortRows(lines, {"tradedate", "tradeno", "line_no"});
+    sortRows(lines, {"tradedate", "tradeno", "line_no"}, going);
     for (size_t i = 0; i + 1 < lines.size(); ++i)
         if (lines[i]["tradeno"] == lines[i + 1]["tradeno"]) lines[i].set("tax", Decimal());
     addAmounts(desk.shop.settings, lines);
@@ -118,8 +118,7 @@ ReportSpec purchaseDetails() {
     };
 }
 
-const QStringList paymentOrders{"依日小計", "依廠商做小計", "一般"},
-    paymentLayouts{"rpdaysid", "rpdaysis", "rpdaysig"};
+const QStringList paymentOrders{"依日小計", "依廠商做小計", "一般"};
 
 ReportSpec payments() {
     const Criteria choice{criterion::period("付款期間 從", "paydate"), criterion::supplierCodes("supno"),
@@ -131,17 +130,11 @@ ReportSpec payments() {
                                         where.sql + " ORDER BY " + orders[chosen["kind"].integer()],
                                     where.values);
     };
-    const auto group = [](const Desk &, const Row &chosen, ReportData &data) {
-        const qint64 kind = chosen["kind"].integer();
-        data.layout = paymentLayouts[kind];
-        if (kind == 0) data.groups = {{"付款日期", "paydate", 0}};
-        if (kind == 1) data.groups = {{"廠商代號", "supno", 0}};
-    };
     return {
         .name = "pdaysis",
         .title = "期間付款明細表",
         .fields = choice,
-        .layout = paymentLayouts[0],
+        .layout = "rpdaysid",
         .columns = {{"付款日期", "paydate", 23},
                     {"進貨單號", "tradeno", 25},
                     {"進貨日期", "tradedate", 23},
@@ -151,9 +144,15 @@ ReportSpec payments() {
                     {"折讓", "discount", 22, Amount, true},
                     {"實付", "moneypay", 26, Amount, true},
                     {"付款說明", "payrem", 50, Wrapped}},
+        .groups = {{"付款日期", "paydate", 0}},
         .rows = paid,
-        .complete = group,
-        .adjustment = {.choices = {{"格式", "kind", paymentOrders}}, .layouts = paymentLayouts},
+        .faces = {{"rpdaysis",
+                   [](ReportData &list) {
+                       list.groups = {{"廠商代號", "supno", 0}};
+                   }},
+                  {"rpdaysig", [](ReportData &list) { list.groups.clear(); }}},
+        .face = [](const Row &chosen) { return chosen["kind"].integer(); },
+        .adjustment = {.choices = {{"格式", "kind", paymentOrders}}},
     };
 }
 

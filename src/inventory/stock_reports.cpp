@@ -84,9 +84,6 @@ ReportSpec stockByWarehouse() {
             joined(data.values, {{"cK", chosen["kindno"].isBlank() ? Value("全部") : chosen["kindno"]}});
         if (!chosen["recompute"].on())
             data.criteria.remove(QRegularExpression("計算止日 \\S*")); // it's today's stock
-        if (!chosen["plain"].on()) return;
-        data.layout = "rpdgqty2";
-        data.groups.clear();
     };
     return {
         .name = "pdgqty",
@@ -101,9 +98,10 @@ ReportSpec stockByWarehouse() {
                     {"單位", "unit", 13}},
         .groups = {{"貨品代號", "goodno", 0}},
         .rows = stock,
+        .faces = {{"rpdgqty2", [](ReportData &list) { list.groups.clear(); }}},
+        .face = [](const Row &chosen) { return chosen["plain"].integer(); },
         .complete = complete,
-        .adjustment = {.choices = {{"格式", "kind", {"庫存表", "不印小計"}}},
-                       .layouts = {"rpdgqty", "rpdgqty2"}},
+        .adjustment = {.choices = {{"格式", "kind", {"庫存表", "不印小計"}}}},
     };
 }
 
@@ -158,8 +156,19 @@ Rows countedLines(const Desk &desk, const Row &chosen, const Going &going) {
 }
 
 /// The sheet to count from has room to write in, and tells no result.
-void chooseCountSheet(const Desk &desk, const Row &chosen, ReportData &data) {
-    const bool counted = chosen["counted"].on(), byKind = chosen["order"].integer() >= 3;
+void leaveRoom(ReportData &list) {
+    list.columns.resize(4);
+    list.columns.push_back({"實際盤點", "blank", 34});
+}
+
+void groupByKind(ReportData &list) { list.groups = {{"類別", "kindno", 0}}; }
+
+qint64 countSheet(const Row &chosen) {
+    const bool toCountFrom = !chosen["counted"].on(), byKind = chosen["order"].integer() >= 3;
+    return toCountFrom + 2 * byKind;
+}
+
+void addHeadOfCount(const Desk &desk, const Row &chosen, ReportData &data) {
     const Row header = desk.shop.store.find("sgoods", "tradeno", chosen["tradeno"]);
     if (header) {
         data.values = joined(data.values, {{"lddatadate", header["datadate"]}, {"lcRem", header["remark"]}});
@@ -168,13 +177,8 @@ void chooseCountSheet(const Desk &desk, const Row &chosen, ReportData &data) {
                 .arg(header["tradeno"].text(), dateText(desk.shop.settings, header["datadate"].date()),
                      chosen["stno"].text());
     }
-    data.layout = QString(counted ? "rpchkst1" : "rpchkst") + (byKind ? "m" : "");
-    data.title = counted ? "實盤表" : "預盤表";
-    if (byKind) data.groups = {{"類別", "kindno", 0}};
-    if (counted) return;
+    data.title = chosen["counted"].on() ? "實盤表" : "預盤表";
     data.values = joined(data.values, {{"blank", "＿＿＿＿＿＿＿"}});
-    data.columns.resize(4);
-    data.columns.push_back({"實際盤點", "blank", 34});
 }
 
 ReportSpec countSheets() {
@@ -200,10 +204,17 @@ ReportSpec countSheets() {
                     {"盤盈/虧", "tradeqty", 23, Quantity, true},
                     {"成本", "cost", 21, Price}},
         .rows = countedLines,
-        .complete = chooseCountSheet,
+        .faces = {{"rpchkst", leaveRoom},
+                  {"rpchkst1m", groupByKind},
+                  {"rpchkstm",
+                   [](ReportData &list) {
+                       leaveRoom(list);
+                       groupByKind(list);
+                   }}},
+        .face = countSheet,
+        .complete = addHeadOfCount,
         .opened = ofCount,
-        .adjustment = {.choices = {{"格式", "kind", {"實盤表", "預盤表"}}, {"廠牌", "brand"}},
-                       .layouts = {"rpchkst1", "rpchkst", "rpchkst1m", "rpchkstm"}},
+        .adjustment = {.choices = {{"格式", "kind", {"實盤表", "預盤表"}}, {"廠牌", "brand"}}},
     };
 }
 }

@@ -25,7 +25,7 @@ std::optional<Value> showRebuild(const Desk &desk, const Values &) {
         if (withProgress(&dialog, "重新計算庫存,請耐心等待..", work)) shop.messages.msgbox("S 更新完成");
     };
     dialog.buttons->stretch();
-    dialog.buttons->add("結束", "Close", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("結束", "Close");
     dialog.buttons
         ->addMain("重新計算庫存", "Rebuild stock", [&] { attempt(shop, rebuild, "S存檔不成功,請重存!"); })
         ->setObjectName("rebuild");
@@ -72,7 +72,7 @@ public:
             grid->addWidget(theme::label(action.note), row, 1);
         }
         buttons->stretch();
-        buttons->add("結束作業", "End", [this] { reject(); });
+        buttons->addLeave("結束作業", "End");
     }
 
     Form *form;

@@ -52,7 +52,7 @@ std::optional<Value> setBook(const Desk &desk, const Values &arguments) {
     };
     dialog.add(new NumberPad, 1);
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", confirm);
     dialog.setMinimumWidth(theme::px(460));
     dialog.ask(form);

@@ -57,7 +57,7 @@ bool buyBook(const Desk &desk, int pages) {
                   })
             ->setObjectName("fetch");
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] {
         attempt(desk.shop, [&] {
             const InvoiceNumbers typed{form->value("track").text(), form->value("first").text(),
@@ -88,7 +88,7 @@ public:
         named(buttons->add("更換發票", "Switch", [this] { setBook("1"); }), "Scmdbtn3");
         named(buttons->add("調整發票", "Adjust", [this] { setBook("2"); }), "Scmdbtn4");
         buttons->stretch();
-        named(buttons->add("取消", "Cancel", [this] { reject(); }), "Scmdbtn2");
+        named(buttons->addLeave("取消", "Cancel"), "Scmdbtn2");
         QPushButton *buying = buttons->addMain("購買設定", "Buy a book", [this] { buy(); });
         named(buying, "Scmdbtn1");
         buying->setFocus();

@@ -52,7 +52,7 @@ std::optional<Value> enterCarrier(const Desk &desk, const Values &) {
     dialog.addKeyboard();
     dialog.buttons->add("清除", "Clear", clear)->setObjectName("clear");
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] { attempt(desk.shop, confirm); })->setObjectName("ok");
     dialog.setMinimumWidth(theme::px(600));
     return dialog.ask(form) ? std::optional<Value>(1) : std::nullopt;

@@ -59,7 +59,7 @@ public:
         listButtons->stretch();
         addPagingButtons(*listButtons, m_view);
         buttons->stretch();
-        buttons->add("離開", "Close", [this] { reject(); });
+        buttons->addLeave("離開", "Close");
         QPushButton *main = buttons->addMain("傳輸轉檔(&T)", "&Transfer", [this] { transfer(); });
         main->setObjectName("transfer");
         main->setDefault(false); // Enter in a date must not hand anything to the tax authority

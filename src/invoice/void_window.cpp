@@ -33,7 +33,7 @@ std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));
     form->setState(Editing::Changing);
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] {
         if (!form->check()) return;
         const QDate day = form->value("brecpdate").date();
@@ -97,7 +97,7 @@ public:
         QPushButton *danger = buttons->add("作　廢", "Void", [this] { voidChosen(); });
         danger->setObjectName("void");
         danger->setProperty("kind", "danger");
-        buttons->add("離　開", "Close", [this] { reject(); });
+        buttons->addLeave("離　開", "Close");
         buttons->addMain("查　詢", "Find", [this] { list(); })->setObjectName("find");
         resize(theme::px(820), theme::px(680));
         list();

@@ -128,7 +128,7 @@ std::optional<Value> show(const Desk &opener, const Values &) {
     dialog.buttons->add("程式調整(&P)", "Scri&pt", [&] { attempt(desk.shop, [&] { changeScript(desk); }); });
     dialog.buttons->add("參數調整(&G)", "Settin&gs", [&] { desk.open("barcodeset"); });
     dialog.buttons->stretch();
-    dialog.buttons->add("結束離開(&H)", "Exit (&H)", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("結束離開(&H)", "Exit (&H)");
     dialog.buttons->addMain("條碼列印(&W)", "Print (&W)", [&] {
         if (form->check()) attempt(desk.shop, [&] { print(desk, form->values()); });
     });

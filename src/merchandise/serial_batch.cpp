@@ -60,7 +60,7 @@ public:
             ->setObjectName("goods");
         buttons->add("產生序號", "Generate", step(&BatchWindow::generate))->setObjectName("generate");
         buttons->stretch();
-        buttons->add("取　　消", "Cancel", [this] { reject(); });
+        buttons->addLeave("取　　消", "Cancel");
         QPushButton *save =
             buttons->addMain("序號存檔", "Save", step(&BatchWindow::save, "S存檔不成功,請重存!"));
         save->setObjectName("save");

@@ -17,7 +17,7 @@ bool changeCallNumber(const Desk &desk) {
     QObject::connect(dialog.addKeyboard(), &QAbstractButton::pressed, form, &Form::focusFirst);
     dialog.buttons->add("歸零", "Zero", [&] { set(0); });
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] { set(form->value("usesno").number()); });
     dialog.add(new NumberPad);
     return dialog.ask(form);

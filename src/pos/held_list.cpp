@@ -34,7 +34,7 @@ std::optional<Value> chooseHeldSale(const Desk &desk, const Values &) {
     const auto linesOf = [&](const Row &sale) { return store.view("topitem_v", sale["tradeno"]); };
     auto *sales = dialog.add(new ListWithDetails(desk.shop, heads, lines, linesOf), 1);
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("取回", "Recall", [&] { dialog.accept(); });
     QObject::connect(sales->view(), &QTableView::doubleClicked, &dialog, &QDialog::accept);
 

@@ -22,7 +22,7 @@ std::optional<Value> probe(const Desk &desk, const Values &arguments) {
         }
     };
     dialog.buttons->stretch();
-    dialog.buttons->add("離開", "Close", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("離開", "Close");
     dialog.buttons->addMain("檢查", "Check", check);
     dialog.ask();
     return QString::number(status);

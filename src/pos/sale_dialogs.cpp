@@ -88,7 +88,7 @@ std::optional<Value> enterCombination(const Desk &desk, const Values &arguments)
     };
     dialog.buttons->add("調整", "Adjust", [&] { adjustCombination(dialog.desk); });
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", confirm);
     dialog.setMinimumWidth(px(780));
     dialog.ask(form);

@@ -23,7 +23,7 @@ void changeShift(const Desk &desk, Sale &sale) {
     const QString shift = desk.shop.session.shift;
     dialog.add(theme::label("目前班別  " + (shift.isEmpty() ? "－" : shift), "caption"));
     dialog.buttons->add("班別報表", "Shift report", [&] { dialog.desk.open("pdateclass3"); });
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons
         ->addMain("換班作業", "Change shift",
                   [&] {

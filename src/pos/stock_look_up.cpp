@@ -47,7 +47,7 @@ public:
         buttons->add("代入庫存資料", "Load stock", [this] { list("stno", m_form->value("stno")); });
         setHotKey(buttons->add("修改數量<F3>", "Next goods <F3>", [this] { startAgain(); }), Qt::Key_F3);
         buttons->stretch();
-        buttons->add("結束", "Close", [this] { reject(); });
+        buttons->addLeave("結束", "Close");
         for (QPushButton *button : buttons->findChildren<QPushButton *>()) button->setAutoDefault(false);
         list("stno", {});
         resize(theme::px(900), theme::px(680));

@@ -16,41 +16,43 @@ FormField smallLayout() {
     });
 }
 
-Adjustment largeOrSmall(const QString &layout) {
-    return {.choices = {{"小版面", "small"}}, .layouts = {layout, layout + 's'}};
-}
+const Adjustment largeOrSmall{.choices = {{"小版面", "small"}}};
+qint64 isSmall(const Row &chosen) { return chosen["small"].integer(); }
 
-void putSummary(const DaySummary &summary, const Row &chosen, ReportData &data) {
+void putSummary(const DaySummary &summary, ReportData &data) {
     data.rows = summary.rows;
     data.values = joined(summary.values, data.values);
-    if (chosen["small"].on()) data.layout += 's';
 }
 
 ReportSpec dayReport() {
     const auto complete = [](const Desk &desk, const Row &chosen, ReportData &data) {
-        putSummary(daySummary(desk.shop, chosen["day"].date()), chosen, data);
+        putSummary(daySummary(desk.shop, chosen["day"].date()), data);
         if (chosen["pengmark"].on()) translateLabels(data.rows);
     };
     return {.name = "pdateclass2",
             .title = "日銷貨統計表",
             .fields = {day(), smallLayout()},
             .layout = "rpdateclass2",
+            .faces = {{"rpdateclass2s"}},
+            .face = isSmall,
             .complete = complete,
-            .adjustment = largeOrSmall("rpdateclass2"),
+            .adjustment = largeOrSmall,
             .switches = {"pengmark"}};
 }
 
 ReportSpec shiftReport() {
     const auto complete = [](const Desk &desk, const Row &chosen, ReportData &data) {
-        putSummary(daySummary(desk.shop, chosen["day"].date(), chosen["lcschno"].text()), chosen, data);
+        putSummary(daySummary(desk.shop, chosen["day"].date(), chosen["lcschno"].text()), data);
     };
     const auto current = [](const Shop &shop) { return shop.session.shift; };
     return {.name = "pdateclass3",
             .title = "班別報表",
             .fields = {day(), smallLayout(), text("班　　別", "lcschno").readOnly().starting(current)},
             .layout = "rpdateclass3",
+            .faces = {{"rpdateclass3s"}},
+            .face = isSmall,
             .complete = complete,
-            .adjustment = largeOrSmall("rpdateclass3")};
+            .adjustment = largeOrSmall};
 }
 
 /// Besides the sums and what the goods' record says, a row has the fields of one of its lines.
@@ -82,17 +84,12 @@ ReportSpec dayGoods() {
             desk.shop.store.readValue("SELECT hobby FROM ctm WHERE ctmno = ?", {chosen["lcctmno"]});
         const Decimal percent = Decimal::leading(trait.text());
         data.values = joined(data.values, {{"nrate", percent.isZero() ? Decimal(1) : percent / 100}});
-        if (chosen["small"].on()) data.layout = "rpdaygoodss";
     };
     const auto withStockUnits = [](const Shop &shop, ReportSpec &spec) {
         if (!shop.settings.on(Setting::goods_unit_conv)) return;
         spec.layout = "rpdaygoods2";
         spec.columns.insert(spec.columns.end() - 1,
                             {{"換算數量", "stockqty", 22, Quantity}, {"單位", "ounit", 13}});
-    };
-    const auto layouts = [](const Settings &settings) {
-        return QStringList{settings.on(Setting::goods_unit_conv) ? "rpdaygoods2" : "rpdaygoods",
-                           "rpdaygoodss"};
     };
     return {
         .name = "pdaygoods",
@@ -108,8 +105,10 @@ ReportSpec dayGoods() {
                     {"金額", "sendamo1", 28, Amount, true}},
         .groups = {{"類別", "kindno", 0}},
         .rows = goodsOfDay,
+        .faces = {{"rpdaygoodss"}},
+        .face = isSmall,
         .complete = complete,
-        .adjustment = {.choices = {{"小版面", "small"}}, .layoutsFor = layouts},
+        .adjustment = largeOrSmall,
         .adapt = withStockUnits};
 }
 

@@ -88,12 +88,13 @@ ReportSpec withProfit(ReportSpec spec) {
                          {"銷貨成本", "totcost", 24, Amount, true},
                          {"毛利", "profit", 23, Amount, true},
                          {.caption = "毛利率%", .field = "margin", .width = 16, .decimals = "1"}});
-    spec.complete = [](const Desk &, const Row &chosen, ReportData &data) {
-        if (chosen["lchk"].on()) data.layout += '2';
+    spec.faces = {{spec.layout + '2'}};
+    spec.face = [](const Row &chosen) { return chosen["lchk"].integer(); };
+    spec.complete = [](const Desk &, const Row &, ReportData &data) {
         data.values = joined(data.values, {{"lcrptname", data.layout}});
     };
     spec.costs = {"totcost", "margin"};
-    spec.adjustment = {.choices = {{"標準成本", "cost"}}, .layouts = {spec.layout, spec.layout + '2'}};
+    spec.adjustment = {.choices = {{"標準成本", "cost"}}};
     return spec;
 }
 

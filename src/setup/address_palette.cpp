@@ -21,7 +21,7 @@ public:
         add(makeLevels());
         add(makeWords());
         buttons->stretch();
-        buttons->add("取消", "Cancel", [this] { reject(); });
+        buttons->addLeave("取消", "Cancel");
         buttons->addMain("確定", "OK", [this] { accept(); });
         m_text->setFocus();
     }

@@ -45,7 +45,7 @@ public:
         buttons->add("地址轉檔", "Convert", [this] { desk.open("addrtran2"); })->setObjectName("Scmdbtn5");
         buttons->add("匯入地址", "Import", [this] { importTable(); })->setObjectName("Scmdbtn3");
         buttons->stretch();
-        buttons->add("離開", "Leave", [this] { reject(); })->setObjectName("Scmdbtn4");
+        buttons->addLeave("離開", "Leave")->setObjectName("Scmdbtn4");
         m_save = buttons->addMain("存檔", "Save", [this] { save(); });
         m_save->setObjectName("Scmdbtn2");
         m_save->setDefault(false);

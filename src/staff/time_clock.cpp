@@ -59,7 +59,7 @@ std::optional<Value> showClock(const Desk &desk, const Values &) {
     }
     addPagingButtons(*dialog.buttons, view);
     dialog.buttons->stretch();
-    dialog.buttons->add("離　　開", "Close", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("離　　開", "Close");
     listAgain();
     dialog.resize(px(720), px(600));
     dialog.ask();

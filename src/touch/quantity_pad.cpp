@@ -27,7 +27,7 @@ Decimal touch::askQuantity(const Desk &desk, Decimal start, Decimal ifCancelled)
     pad->add("-1", 1, 3, [&] { write(std::max(value() - 1, Decimal()).text(0)); }, Key::Plain, {1, 2});
 
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] { dialog.accept(); });
     entry->setFocus();
     // A dialog highlights its first field as it opens, but the digits go behind what is there.

@@ -1,8 +1,7 @@
 #include "trade/returns.h"
 #include "base/dates.h"
 #include "core/numbers.h"
-#include "store/rows.h"
-#include "store/slices.h"
+#include "store/sorted_read.h"
 #include "trade/balances.h"
 #include "trade/currency.h"
 #include "trade/new_sale.h"
@@ -60,8 +59,8 @@ void showDiscounts(const Shop &shop, std::span<Row> lines) {
 }
 
 /// Works on the lines of each sale together where the field says that they need it, for a hundred sales under
-/// one lock.
-void forEachSale(Store &store, Rows &lines, const char *needed,
+/// one lock. Incomplete when `going` stopped it.
+void forEachSale(Store &store, Rows &lines, const char *needed, const Going &going,
                  const std::function<void(std::span<Row>)> &work) {
     std::vector<std::span<Row>> sales;
     const auto workOnThem = [&] {
@@ -72,19 +71,23 @@ void forEachSale(Store &store, Rows &lines, const char *needed,
         const auto last = std::find_if(
             first, lines.end(), [&](const Row &line) { return line["tradeno"] != (*first)["tradeno"]; });
         if ((*first)[needed].on()) sales.emplace_back(first, last);
-        if (sales.size() == 100) workOnThem();
+        if (sales.size() == 100) {
+            workOnThem();
+            if (going && !going(1)) return;
+        }
         first = last;
     }
     workOnThem();
 }
 
-Rows whatIsLeft(const Shop &shop, Rows lines) {
-    sortRows(lines, {"-tradedate", "tradeno", "id"});
-    forEachSale(shop.store, lines, "hasreturns",
+Rows whatIsLeft(const Shop &shop, Rows lines, const Going &going = {}) {
+    sortRows(lines, {"-tradedate", "tradeno", "id"}, going);
+    forEachSale(shop.store, lines, "hasreturns", going,
                 [&](std::span<Row> sale) { takeOffReturns(shop.store, sale); });
     std::erase_if(lines, [](const Row &line) { return line["left"].number() <= 0; });
     for (Row &line : lines) line.set("tradeqty2", line["left"]);
-    forEachSale(shop.store, lines, "hasdiscounts", [&](std::span<Row> sale) { showDiscounts(shop, sale); });
+    forEachSale(shop.store, lines, "hasdiscounts", going,
+                [&](std::span<Row> sale) { showDiscounts(shop, sale); });
     return lines;
 }
 
@@ -93,7 +96,7 @@ Rows search(const Shop &shop, const Slices &slices, const QString &condition, co
     Rows lines;
     const auto take = [&](const Row &line) { lines.push_back(line); };
     if (!readInSlices(shop.store, slices, soldLines(condition), values, take, going)) return {};
-    return whatIsLeft(shop, std::move(lines));
+    return whatIsLeft(shop, std::move(lines), going);
 }
 
 /// The header of a sale that is still there and not voided.

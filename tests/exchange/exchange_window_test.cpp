@@ -3,6 +3,7 @@
 #include "support/test_desk.h"
 #include <QCheckBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSemaphore>
 
@@ -61,6 +62,18 @@ TEST_F(ExchangeWindowTest, AWindowStaysShutWhileItsModuleIsOff) {
         EXPECT_TRUE(shop.messages.last().startsWith(told)) << window;
         shop.settings.set(module, true);
     }
+}
+
+TEST_F(ExchangeWindowTest, AWrongDateKeepsNobodyInTheWindow) {
+    inDialog([](QWidget &window) {
+        auto *date = window.findChild<QLineEdit *>();
+        date->setFocus();
+        date->setText({});
+        date->insert("99");
+        QTest::mouseClick(window.findChild<QPushButton *>("Scmdbtn1"), Qt::LeftButton);
+    });
+    desk.open("updsys");
+    EXPECT_EQ(shop.messages.asked, QStringList());
 }
 
 TEST_F(ExchangeWindowTest, WhoMayNotChangeRecordsMayOnlySendThemToTheHeadOffice) {

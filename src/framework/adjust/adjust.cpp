@@ -55,10 +55,10 @@ public:
         , m_window(window)
         , m_about(about)
         , m_export("ex_" + (report.empty() ? window : report[0].text()))
-        , m_layout(report.size() > 1 ? report[1].text() : QString()) {
+        , m_layouts(about.layouts) {
+        for (size_t at = 1; at < report.size(); ++at) m_layouts << report[at].text();
         std::vector<std::pair<QString, QString>> items{{"screen", "欄位名稱調整(Screen)"}};
-        if (!m_layout.isEmpty() || !about.layouts.isEmpty())
-            items.insert(items.begin(), {"report", about.report});
+        if (!m_layouts.isEmpty()) items.insert(items.begin(), {"report", about.report});
         if (!report.empty()) items.emplace_back("export", "匯出程式調整(Export)");
         m_items = new OptionGroup(items, Qt::Vertical);
         m_items->setValue(report.empty() ? "screen" : items.front().first);
@@ -69,7 +69,7 @@ public:
         rows->addWidget(m_items);
         if (!about.choices.empty()) add(makeChoice());
         buttons->stretch();
-        buttons->add("關閉", "Close", [this] { accept(); });
+        buttons->addLeave("關閉", "Close");
         buttons->addMain("確定", "OK", [this] { adjust(); });
         int width = px(440);
         // Wide enough for the options, their caption and the margins.
@@ -93,13 +93,12 @@ private:
     }
 
     QString layout() const {
-        if (m_about.layouts.isEmpty()) return m_layout;
         int at = 0, step = 1;
         for (const LayoutChoice &choice : m_about.choices) {
             at += step * int(m_choice->value(choice.name).integer());
             step *= choice.options.isEmpty() ? 2 : int(choice.options.size());
         }
-        return m_about.layouts[at];
+        return m_layouts[at];
     }
 
     void adjust() {
@@ -114,7 +113,8 @@ private:
 
     const QString m_window;
     const Adjustment m_about;
-    const QString m_export, m_layout;
+    const QString m_export;
+    QStringList m_layouts;
     OptionGroup *m_items;
     Form *m_choice = nullptr;
 };
@@ -203,7 +203,6 @@ void addAdjustmentWindows(WindowTable &windows) {
         const Values report(arguments.begin() + 1, arguments.end());
         Adjustment about = desk.windows.adjustmentOf(window);
         if (about.title.isEmpty()) about.title = report.empty() ? "調整視窗" : "調整處理視窗";
-        if (about.layoutsFor) about.layouts = about.layoutsFor(desk.shop.settings);
         if (about.scriptOnly)
             editScript(desk, "Scr_" + window, "欄位名稱及程式調整檔");
         else

@@ -58,7 +58,7 @@ TextEditor::TextEditor(const Desk &desk, const EditedText &work)
     column->addWidget(m_told);
     auto *buttons = new ButtonRow;
     buttons->stretch();
-    buttons->add("取消", "Cancel", [this] { reject(); });
+    buttons->addLeave("取消", "Cancel");
     buttons->addMain("存檔", "Save", [this] { save(); })->setObjectName("savebtn");
     column->addWidget(buttons);
 

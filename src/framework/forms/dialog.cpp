@@ -51,7 +51,7 @@ bool Dialog::ask(Form *form) {
 
 bool Dialog::confirm(Form *form) {
     buttons->stretch();
-    buttons->add("取消", "Cancel", [this] { reject(); });
+    buttons->addLeave("取消", "Cancel");
     buttons->addMain("確定", "OK", [this, form] {
         if (form->check()) accept();
     });

@@ -5,6 +5,8 @@
 class QWidget;
 
 /// How the value of a field is typed, shown and tested: the same in a form and in a cell of a grid.
+///
+/// A new kind of editor is told apart from the others here, in Form::applyState() and in Form::watch().
 class FieldEditor {
 public:
     FieldEditor(Shop &shop, const FormField &field, const schema::Table *table);

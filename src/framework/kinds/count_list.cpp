@@ -20,7 +20,7 @@ std::optional<Rows> reviewCounts(const Desk &desk, const CountListSpec &spec, Ro
     };
     dialog.addKeyboard();
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] {
         if (grid->finish()) attempt(desk.shop, confirm);
     });

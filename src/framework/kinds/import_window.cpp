@@ -29,7 +29,7 @@ public:
         for (const QString &note : spec.notes) add(label(note, "caption"));
         if (spec.below) m_below = add(spec.below(desk), 1);
         buttons->stretch();
-        buttons->add("離開", "Close", [this] { reject(); })->setObjectName("close");
+        buttons->addLeave("離開", "Close")->setObjectName("close");
         buttons->addMain(spec.button, "Import", [this] { import(); })->setObjectName("import");
         setMinimumWidth(px(680));
         if (spec.opened) spec.opened(*form);

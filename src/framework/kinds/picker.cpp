@@ -63,7 +63,7 @@ Picker::Picker(const Desk &opener, const PickerSpec &spec, const Value &start)
     add(m_view, 1);
     addPagingButtons(*buttons, m_view);
     buttons->stretch();
-    if (spec.canCancel) buttons->add("取消", "Cancel", [this] { reject(); });
+    if (spec.canCancel) buttons->addLeave("取消", "Cancel");
     buttons->addMain("確定", "OK", [this] { accept(); });
 
     int width = px(60);

@@ -59,7 +59,7 @@ static std::optional<Value> ask(const Desk &desk, const QuerySpec &spec, const V
     form->setState(Editing::Changing);
     form->answersAtOnce = true;
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     const auto typedKey = [&](const Row &criteria) {
         return criteria.has(spec.key) && !criteria[spec.key].isBlank() && !spec.tests.contains(spec.key);
     };

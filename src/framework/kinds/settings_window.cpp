@@ -74,7 +74,7 @@ SettingsWindow::SettingsWindow(const Desk &opener, const SettingsSpec &spec)
     add(spec.pages.size() > 1 ? makePages() : makePage(spec.pages.front()), 1);
     // Enter in the last control leads to 確定, past the other button.
     buttons->stretch();
-    buttons->add(spec.cancel, "Cancel", [this] { reject(); })->setFocusPolicy(Qt::NoFocus);
+    buttons->addLeave(spec.cancel, "Cancel")->setFocusPolicy(Qt::NoFocus);
     buttons->addMain("確定", "OK", [this] { save(); });
     add(buttons);
     follow();

@@ -49,7 +49,7 @@ std::optional<Person> checkStaff(const Desk &desk, const StaffCheckSpec &spec) {
 
     std::optional<Person> person;
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] {
         person = check(desk.shop, spec, *form);
         if (person && isKnownShift(desk.shop.store, person->shift)) return dialog.accept();

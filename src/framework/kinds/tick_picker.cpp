@@ -25,7 +25,7 @@ public:
         m_grid->setState(Editing::Changing);
         addPagingButtons(*buttons, m_grid->findChild<QTableView *>());
         buttons->stretch();
-        buttons->add("離開", "Close", [this] { reject(); });
+        buttons->addLeave("離開", "Close");
         buttons->addMain("確定", "OK", [this] {
             if (m_grid->finish()) accept();
         });

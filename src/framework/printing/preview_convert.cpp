@@ -69,7 +69,7 @@ ConvertDialog::ConvertDialog(const Shop &shop, const Conversion &conversion, QWi
     m_grid->addWidget(label(text("檔案名稱:", "File Name:"), "caption"), 4, 0);
     m_grid->addWidget(m_file, 4, 1, 1, 2);
     m_grid->addWidget(hint, 5, 0, 1, 3);
-    m_buttons->add("取   消(&C)", "&Canceled", [this] { reject(); })->setObjectName("Command2");
+    m_buttons->addLeave("取   消(&C)", "&Canceled")->setObjectName("Command2");
     m_buttons->addMain("產生檔案(&G)", "&Generated file", [this] { accept(); })->setObjectName("Command1");
     setFixedWidth(px(520));
 }

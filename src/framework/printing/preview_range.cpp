@@ -71,7 +71,7 @@ PageRangeDialog::PageRangeDialog(const Shop &shop, const QString &title, QWidget
     setObjectName("getppage");
     setWindowTitle(title);
     placeChoice(0, 0, "請輸入頁數範圍   [例: 1-20]");
-    m_buttons->add("取消列印(&C)", "取消列印(&C)", [this] { reject(); })->setObjectName("Command2");
+    m_buttons->addLeave("取消列印(&C)", "取消列印(&C)")->setObjectName("Command2");
     m_buttons->addMain("確定列印(&G)", "確定列印(&G)", [this] { accept(); })->setObjectName("Command1");
     layout()->setSizeConstraint(QLayout::SetFixedSize);
     connect(m_some, &QRadioButton::toggled, this, [this](bool some) {

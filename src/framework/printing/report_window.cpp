@@ -45,6 +45,11 @@ struct StopKey : QObject {
 };
 }
 
+void ReportFace::putOn(ReportData &data) const {
+    data.layout = layout;
+    if (change) change(data);
+}
+
 ReportWindow::ReportWindow(const Desk &desk, const ReportSpec &spec, const Values &arguments)
     : QDialog(desk.parent)
     , m_desk(desk.under(this))
@@ -205,16 +210,16 @@ void ReportWindow::put(const ReportOrder &order) {
     const auto make = [&] {
         const Choice chosen = choice();
         if (m_list && m_list->size() == 0) throw Refusal(text("S明細無資料", "SThe list is empty"));
+        ReportData data = dataFor(chosen);
         // With the field onlycolumns nobody sees more than the report's own columns. A search for very many
         // rows may then leave out the other fields.
         const bool onlyColumns = order.output != ReportOutput::Export && !m_spec.columns.empty() &&
-                                 !hasLayout(m_desk.shop, m_spec.layout);
+                                 !hasLayout(m_desk.shop, data.layout);
         std::optional<Rows> rows = m_list        ? m_list->rows()
                                    : onlyColumns ? search(joined(chosen.values, {{"onlycolumns", true}}))
                                                  : search(chosen.values);
         if (rows && m_spec.labels) rows = m_spec.labels(m_desk, chosen.values, std::move(*rows));
         if (!rows || (m_spec.labels && rows->empty())) return;
-        ReportData data = dataFor(chosen);
         data.rows = std::move(*rows);
         if (m_spec.each) return putEach(std::move(data), order);
         if (m_spec.complete) m_spec.complete(m_desk, chosen.values, data);
@@ -249,8 +254,11 @@ void ReportWindow::putEach(ReportData all, const ReportOrder &order) {
 
 /// Without rows.
 ReportData ReportWindow::dataFor(const Choice &choice) const {
-    return {m_spec.layout, m_spec.columns, m_spec.groups,   {},
-            choice.values, m_spec.title,   choice.criteria, m_spec.costs};
+    ReportData data{m_spec.layout, m_spec.columns, m_spec.groups,   {},
+                    choice.values, m_spec.title,   choice.criteria, m_spec.costs};
+    const qint64 face = m_spec.face ? m_spec.face(choice.values) : 0;
+    if (face > 0) m_spec.faces.at(size_t(face - 1)).putOn(data);
+    return data;
 }
 
 ReportData ReportWindow::sample() const {
@@ -273,40 +281,18 @@ ReportData ReportWindow::sample() const {
     return data;
 }
 
-/// Which columns a layout stands for follows from what is chosen, so this tries the report's options until
-/// one of them leads to the layout.
 QString ReportWindow::listFor(const QString &layout) const {
-    const auto listOf = [](const ReportData &data) {
-        return QString::fromUtf8(ReportLayout::listSource(data.columns, data.groups));
-    };
-    const ReportData usual = dataFor(choice());
-    if (!m_spec.complete || m_spec.columns.empty()) return listOf(usual);
-    std::vector<Row> choices{usual.values};
-    for (const FormField &field : m_spec.fields) {
-        QStringList options{"0", "1"}; // of a check box
-        if (field.kind != FormField::Check) options.clear();
-        for (const auto &[option, caption] : field.choices) options << option;
-        const std::vector<Row> before = choices;
-        for (const QString &option : options) {
-            for (Row row : before) {
-                row.set(field.column, option);
-                choices.push_back(std::move(row));
-            }
-        }
-    }
-    for (const Row &chosen : choices) {
-        ReportData data = usual;
-        try {
-            m_spec.complete(m_desk, chosen, data);
-        } catch (const Refusal &) { // nothing to print for this choice
-            continue;
-        }
-        if (!data.layout.compare(layout, Qt::CaseInsensitive)) return listOf(data);
-    }
-    return listOf(usual);
+    ReportData list{.layout = m_spec.layout, .columns = m_spec.columns, .groups = m_spec.groups};
+    for (const ReportFace &face : m_spec.faces)
+        if (!face.layout.compare(layout, Qt::CaseInsensitive)) face.putOn(list);
+    return QString::fromUtf8(ReportLayout::listSource(list.columns, list.groups));
 }
 
-void ReportWindow::adjust() { m_desk.open("Scr_" + m_spec.name, {m_spec.name, m_spec.layout}); }
+void ReportWindow::adjust() {
+    Values arguments{m_spec.name, m_spec.layout};
+    for (const ReportFace &face : m_spec.faces) arguments.push_back(face.layout);
+    m_desk.open("Scr_" + m_spec.name, arguments);
+}
 
 void addReportWindow(WindowTable &windows, const ReportSpec &spec) {
     checkLookups(spec.name, spec.fields);

@@ -27,6 +27,14 @@ inline Rows orRefuse(Rows rows, const char *nothing) {
     return rows;
 }
 
+/// Another layout of a report, and how its list differs from the usual one.
+struct ReportFace {
+    QString layout;
+    std::function<void(ReportData &list)> change = {};
+
+    void putOn(ReportData &data) const;
+};
+
 /// A button of a report window's own, which does something else with the choice. What it throws is told.
 struct ReportButton {
     const char *name, *chinese, *english;
@@ -57,7 +65,11 @@ struct ReportSpec {
     /// listed.
     std::vector<ListColumn> list = {};
     ReportRows rows = {};
-    /// Changes what is about to be put out: adds named values, or chooses another layout with other columns.
+    /// The other layouts, in the order in which the answers of the adjustment window lead to them.
+    std::vector<ReportFace> faces = {};
+    /// Which one a choice prints with: 0 is `layout`, 1 the first of `faces`.
+    std::function<qint64(const Row &chosen)> face = {};
+    /// Changes what is about to be put out, such as by named values.
     std::function<void(const Desk &desk, const Row &chosen, ReportData &data)> complete = {};
     /// With this, each of the rows gets a report of its own, such as the statement of one supplier. The
     /// function fills in that report's rows; one without any is left out. F4 stops before the next.

@@ -24,8 +24,7 @@ struct Adjustment {
     /// The answers give the index in `layouts`: the first answer, plus the second times the number of options
     /// of the first, and so on.
     std::vector<LayoutChoice> choices = {};
-    QStringList layouts = {};                                     ///< empty: the one that the report names
-    std::function<QStringList(const Settings &)> layoutsFor = {}; ///< instead, where the settings decide
-    QString report = "報表格式調整(Report)";                      ///< caption of the layout's entry
-    bool scriptOnly = false; ///< nothing to choose: the script opens at once
+    QStringList layouts = {};                ///< a report window has them in its own description
+    QString report = "報表格式調整(Report)"; ///< caption of the layout's entry
+    bool scriptOnly = false;                 ///< nothing to choose: the script opens at once
 };

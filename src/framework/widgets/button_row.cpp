@@ -1,6 +1,7 @@
 #include "framework/widgets/button_row.h"
 #include "base/text.h"
 #include "framework/widgets/theme.h"
+#include <QDialog>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QPushButton>
@@ -39,10 +40,6 @@ QPushButton *ButtonRow::add(const char *chinese, const char *english, const std:
     auto *button = new RowButton(text(chinese, english));
     button->setProperty("touch", true);
     button->setAutoDefault(false);
-    // A touch on a button that closes the dialog must not leave a field first: it would refuse a wrong entry
-    // and keep the dialog open.
-    static const QStringList closing{"Cancel", "Close", "Quit", "Leave"};
-    if (closing.contains(QString(english))) button->setFocusPolicy(Qt::TabFocus);
     m_row->addWidget(button);
     connect(button, &QPushButton::clicked, this, pressed);
     return button;
@@ -53,6 +50,12 @@ QPushButton *ButtonRow::addMain(const char *chinese, const char *english,
     QPushButton *button = add(chinese, english, pressed);
     button->setProperty("kind", "main");
     button->setDefault(true);
+    return button;
+}
+
+QPushButton *ButtonRow::addLeave(const char *chinese, const char *english) {
+    QPushButton *button = add(chinese, english, [this] { static_cast<QDialog *>(window())->reject(); });
+    button->setFocusPolicy(Qt::TabFocus);
     return button;
 }
 

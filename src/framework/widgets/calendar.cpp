@@ -58,7 +58,7 @@ public:
 
         auto *buttons = new ButtonRow;
         buttons->stretch();
-        buttons->add("取消", "Cancel", [this] { reject(); });
+        buttons->addLeave("取消", "Cancel");
         buttons->addMain("確定", "OK", [this] { accept(); });
         column->addWidget(buttons);
         choose(date.isValid() ? date : presentBusinessDay(desk.shop));

@@ -18,7 +18,7 @@ bool confirmed(Dialog &dialog, const std::vector<std::function<void()> *> &chang
     for (auto *changed : changes) *changed = [=] { label->setText(summary()); };
     dialog.setMinimumWidth(theme::px(640));
     dialog.buttons->stretch();
-    dialog.buttons->add("取消", "Cancel", [&] { dialog.reject(); });
+    dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] { dialog.accept(); });
     return dialog.ask();
 }

@@ -3,6 +3,7 @@
 #include "framework/printing/preview_pages.h"
 #include "framework/widgets/window_care.h"
 #include "inventory/window_list.h"
+#include "reports/window_list.h"
 #include "support/test_desk.h"
 #include "support/test_outside.h"
 #include <QLabel>
@@ -20,6 +21,7 @@ struct AdjustTest : testing::Test, TestDesk {
         addAdjustmentWindows(windows);
         addInventoryWindows(windows);
         addCustomerWindows(windows);
+        addSalesReports(windows);
         shop.add("stock", {{"stno", "A1"}, {"stname", "門市"}});
         for (const char *code : {"C1", "C2"}) shop.add("ctm", {{"ctmno", code}, {"ctmname", "王小明"}});
     }
@@ -107,27 +109,33 @@ TEST_F(AdjustTest, AReportWithoutALayoutGetsOneToStartFrom) {
 
 TEST_F(AdjustTest, EachWindowOffersItsOwnLayouts) {
     shop.settings.set(Setting::prt_receipt2_small, true);
-    const auto add = [this](const char *window, const Adjustment &about) { windows.add(window, {}, about); };
-    add("pdateclass2", {.choices = {{"小版面", "small"}}, .layouts = {"a", "rpdateclass2s"}});
-    add("pprofit", {.choices = {{"標準成本", "cost"}}, .layouts = {"a", "rpprofit2"}});
-    add("pform", {.layoutsFor = [](const Settings &) { return QStringList{"rpinpfmt2"}; }});
+    shop.settings.set(Setting::goods_unit_conv, true);
     const struct {
         const char *window, *choose, *layout;
-    } cases[] = {{"plabelc", "", "lplabelt"},      {"PDaySis", "2", "rpdaysig"},
-                 {"pchkstock", "1", "rpchkst"},    {"pdateclass2", "", "rpdateclass2s"},
-                 {"pprofit", "cost", "rpprofit2"}, {"pform", "", "rpinpfmt2"}};
-    for (const auto &[window, choose, layout] : cases) {
-        inDialog([&](QWidget &choice) {
-            inDialog([&](QWidget &editor) {
-                EXPECT_EQ(editor.windowTitle().toStdString(), std::string("rpt/") + layout + ".json");
-                button(editor, "取消")->click();
+        Qt::Key adjusts = Qt::Key_G, leaves = Qt::Key_H;
+    } cases[] = {{"plabelc", "", "lplabelt"},
+                 {"pdaysis", "2", "rpdaysig"},
+                 {"pchkstock", "1", "rpchkst"},
+                 {"pdateclass2", "", "rpdateclass2s"},
+                 {"pdaygoods", "small", "rpdaygoods2"},
+                 {"pprofit", "cost", "rpprofit2"},
+                 {"input", "report", "rpinpfmt2", Qt::Key_O, Qt::Key_C}};
+    for (const auto &[window, choose, layout, adjusts, leaves] : cases) {
+        inDialog([&](QWidget &opened) {
+            inDialog([&](QWidget &choice) {
+                inDialog([&](QWidget &editor) {
+                    EXPECT_EQ(editor.windowTitle().toStdString(), std::string("rpt/") + layout + ".json");
+                    button(editor, "取消")->click();
+                });
+                if (*choose) choice.findChild<QAbstractButton *>(choose)->click();
+                picture(choice, QString("adjust-") + window);
+                button(choice, "確定")->click();
+                button(choice, "關閉")->click();
             });
-            if (*choose) choice.findChild<QAbstractButton *>(choose)->click();
-            picture(choice, QString("adjust-") + window);
-            button(choice, "確定")->click();
-            button(choice, "關閉")->click();
+            press(opened, adjusts, Qt::AltModifier);
+            press(opened, leaves, Qt::AltModifier);
         });
-        desk.open(QString("Scr_") + window, {window});
+        desk.open(window);
     }
 }
 
