@@ -19,6 +19,7 @@ namespace {
 QString soldLines(const QString &condition) {
     return "SELECT i.id, i.pkno, i.tradeno, i.ctmno, i.tradedate, i.goodno, i.goodno2, i.saleprice, "
            "i.tradeqty, i.wtradeqty, i.rem, i.taxrate, i.taxamt, i.dtype, o.recpno, o.schno, o.salesno, "
+           "i.rate1, i.rate2, i.rate3, i.rate4, i.rate5, "
            "o.discount, o.tamount, o.taxmark, "
            "(SELECT goodname FROM goods WHERE goodno = i.goodno) AS goodname, "
            "i.tradeqty AS left, i.tradeqty AS tradeqty2, 0 AS [bdiscount:amount], 0 AS [chomark:count], "
@@ -149,12 +150,30 @@ Row lineOfReturn(const Shop &shop, const Row &sold, const Part &part, Decimal pr
     line.set("saleprice2", price);
     line.set("discrate", 100);
     line.set("gamount", lineAmount(shop.settings, line));
+    for (const char *rate : {"rate1", "rate2", "rate3", "rate4", "rate5"}) line.set(rate, sold[rate]);
     return line;
+}
+
+/// Nobody keeps a commission on what came back. By customer it is the returned part of the sale's own, by
+/// goods each line has its rates.
+void takeBackCommissions(const Settings &settings, const Row &sale, Row &header, const Rows &lines) {
+    for (const std::string person : {"1", "2", "3", "4", "5"}) {
+        const Decimal sold = sale["comm" + person].number();
+        if (sold.isZero()) continue;
+        Decimal part;
+        if (settings.on(Setting::staff_comm_basis))
+            for (const Row &line : lines)
+                part += Decimal::ratio(line["gamount"].number(), line["rate" + person].number(), 100);
+        else
+            part = Decimal::ratio(sold, header["tamount"].number(), sale["tamount"].number(), 4);
+        header.set("comm" + person, part);
+    }
 }
 
 Row storeReturn(Shop &shop, const Row &sale, Row header, Rows lines) {
     header.set("imaxno", int(lines.size()));
     markBalances(shop.settings, header, sale);
+    takeBackCommissions(shop.settings, sale, header, lines);
     shop.store.insert("outp", header);
     int number = 0;
     for (Row &line : lines) {

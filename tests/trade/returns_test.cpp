@@ -241,3 +241,29 @@ TEST_F(ReturnsTest, ChangeGivenForAVoucherComesBackFromTheCustomer) {
     EXPECT_EQ(refundText(shop.settings, {refundOf(shop.store.find("outp", "tradeno", sale))}), refund);
     EXPECT_EQ(refundText(shop.settings, {giveAllBack(sale)}), refund);
 }
+
+TEST_F(ReturnsTest, TakesBackTheCommissionOnWhatCameBack) {
+    shop.settings.set(Setting::staff_comm_enabled, true);
+    const struct {
+        char basis;
+        const char *sold, *piece;
+    } cases[] = {{'0', "50", "-10"}, {'1', "31.5", "-10.5"}};
+    for (const auto &[basis, sold, piece] : cases) {
+        shop.settings.set(Setting::staff_comm_basis, basis);
+        const auto sellThem = [&] {
+            TestCashier cashier(shop);
+            cashier.sale.set("taxmark", 2);
+            cashier.sale.set("rate1", 10);
+            cashier.scan("G1", 3);
+            cashier.sale.edit(0, [](SaleLine &line) { line.setPrice(105), line.set("rate1", 10); });
+            cashier.scan("G6");
+            cashier.sale.edit(1, [](SaleLine &line) { line.setPrice(210); });
+            cashier.pay();
+            return cashier.save(false).header["tradeno"].text();
+        };
+        const QString sale = sellThem();
+        EXPECT_EQ(shop.store.find("outp", "tradeno", sale)["comm1"].text(), sold);
+        EXPECT_EQ(giveBack(returnableOfGoods(shop, "G1").back(), 1)["comm1"].text(), piece);
+        EXPECT_EQ(giveAllBack(sellThem())["comm1"].text(), QString("-") + sold);
+    }
+}
