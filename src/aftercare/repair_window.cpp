@@ -82,7 +82,8 @@ public:
         m_form->setState(Editing::Changing);
         m_form->editor("tradeno")->installEventFilter(this);
         for (const TenderFacts &each : tenders())
-            if (const QString name = ownTenderName(desk.shop.settings, each); !name.isEmpty())
+            if (const QString name = ownTenderName(desk.shop.settings, each);
+                !name.isEmpty() && m_form->editor(each.field))
                 m_form->setCaption(each.field, name);
         for (const char *box : {"outmark", "prtmark", "donamark"})
             if (QWidget *editor = m_form->editor(box)) editor->setToolTip("可由發票作廢處理系統作處理");

@@ -104,8 +104,10 @@ void nameOwnTenders(const Shop &shop, ReportSpec &spec) {
     for (const TenderFacts &each : tenders()) {
         const QString name = ownTenderName(shop.settings, each);
         if (name.isEmpty()) continue;
-        std::ranges::find(spec.columns, each.field, &ReportColumn::field)->caption = name;
-        std::ranges::find(spec.list, each.field, &List::field)->caption = name;
+        for (ReportColumn &column : spec.columns)
+            if (column.field == each.field) column.caption = name;
+        for (List &column : spec.list)
+            if (column.field == each.field) column.caption = name;
     }
 }
 

@@ -1,7 +1,12 @@
+#include "aftercare/window_list.h"
 #include "reports/day_summary.h"
+#include "reports/window_list.h"
+#include "support/test_desk.h"
 #include "support/test_sales.h"
 #include "trade/refund.h"
 #include "trade/returns.h"
+#include <QLabel>
+#include <QTableView>
 
 /// One that the report or the return didn't know would be missing in the drawer.
 TEST(Tenders, EachIsReportedEarnsItsPointsAndIsGivenBack) {
@@ -28,5 +33,27 @@ TEST(Tenders, EachIsReportedEarnsItsPointsAndIsGivenBack) {
         EXPECT_EQ(tenderedIn(returned), -100);
         EXPECT_EQ(refundText(shop.settings, {returned}).isEmpty(), tender.tender == Tender::Discount);
         EXPECT_EQ(reported(), Decimal());
+    }
+}
+
+TEST(Tenders, BearTheShopsOwnNamesInTheWindowsThatListThem) {
+    TestDesk test;
+    addAftercareWindows(test.windows);
+    addSalesReports(test.windows);
+    QStringList names;
+    for (const TenderFacts &tender : tenders())
+        if (tender.ownName) test.shop.settings.set(*tender.ownName, names.emplace_back(tender.field));
+    for (const char *window : {"chkgoods2", "outpadj"}) {
+        QStringList captions;
+        inDialog([&](QWidget &opened) {
+            for (const auto *label : opened.findChildren<QLabel *>()) captions << label->text();
+            if (const auto *list = opened.findChild<QTableView *>())
+                for (int column = 0; column < list->model()->columnCount(); ++column)
+                    captions << list->model()->headerData(column, Qt::Horizontal).toString();
+            press(opened, Qt::Key_Escape);
+        });
+        test.desk.open(window);
+        for (const QString &name : names)
+            EXPECT_TRUE(captions.contains(name)) << window << ' ' << name.toStdString();
     }
 }
