@@ -98,6 +98,7 @@ std::optional<Checkout> checkout(const Desk &desk, Sale &sale, CustomerDisplay &
 
     // Quick cash takes the whole sum that stood on the screen.
     PaymentWindow payment(desk, sale, display, charge, prints, !choices.quickCash);
+    if (!choices.printsInvoice) payment.invoiceForCarrier(); // it outlasts a cancelled payment
     if (choices.quickCash) payment.payCash(); // the window shows only when cash doesn't settle the sale
     const bool paid = payment.result() == QDialog::Accepted || payment.exec() == QDialog::Accepted;
     log("付款結束");

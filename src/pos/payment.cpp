@@ -326,6 +326,7 @@ void PaymentWindow::customEvent(QEvent *event) {
         event->accept();
         scan->takeBack();
         m_sale.set("carryid", scan->code);
+        invoiceForCarrier();
     }
     if (event->type() != MissedScanEvent::type) return;
     m_missed->setText(missedScansText(++m_missedScans));
@@ -348,7 +349,14 @@ void PaymentWindow::redeemPoints(QLineEdit *field) {
 }
 
 /// The buyer's carrier or a donation code, in place of the invoice on paper.
-void PaymentWindow::enterCarrier() { m_desk.with(m_sale).open("loveadd"); }
+void PaymentWindow::enterCarrier() {
+    m_desk.with(m_sale).open("loveadd");
+    invoiceForCarrier();
+}
+
+void PaymentWindow::invoiceForCarrier() {
+    if (!m_printsInvoice && (m_sale["donamark"].on() || !m_sale["carryid"].isBlank())) togglePrinting();
+}
 
 QString PaymentWindow::problem() const {
     const QString tooMuch = "S 數量或金額太大,請重新輸入";

@@ -20,6 +20,8 @@ public:
                   bool printsInvoice, bool proposes);
 
     bool printsInvoice() const { return m_printsInvoice; }
+    /// Who gives a carrier or donates wants an invoice, also where most sales get none.
+    void invoiceForCarrier();
     /// What is still due in cash, confirmed at once.
     void payCash();
 

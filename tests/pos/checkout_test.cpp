@@ -79,6 +79,34 @@ TEST_F(CheckoutTest, TheCarrierHasAKeyThatShowsIt) {
     EXPECT_EQ(stored()["carryid"].text(), "/ABC+123");
 }
 
+TEST_F(CheckoutTest, ACarrierBringsAnInvoiceWhereMostSalesGetNone) {
+    windows.add("loveadd", [](const Desk &desk, const Values &) -> std::optional<Value> {
+        desk.sale().set("carryid", "/ABC+123");
+        return std::nullopt;
+    });
+    shop.settings.set(Setting::pos_noinvoice_tax, '0');
+    shop.settings.set(Setting::pos_invoice_default, '1');
+    for (const bool addsGoods : {false, true}) {
+        startSale(shop, sale);
+        sale.setTaxKind(startingTaxKind(shop.settings));
+        sell("A001", 100);
+        const bool paid = pay([&](QWidget &payment) {
+            press(payment, Qt::Key_6, Qt::AltModifier);
+            addsGoods ? press(payment, Qt::Key_F10) : press(payment, Qt::Key_5, Qt::AltModifier);
+        });
+        ASSERT_EQ(paid, !addsGoods);
+        if (addsGoods) {
+            sell("A001", 20);
+            choices.quickCash = true;
+            ASSERT_TRUE(pay({}));
+        }
+        EXPECT_EQ(stored()["tamount"].number(), Decimal(addsGoods ? 120 : 100));
+        EXPECT_FALSE(stored()["recpno"].isBlank());
+        EXPECT_EQ(stored()["taxmark"].integer(), int(TaxKind::Included));
+        choices = {};
+    }
+}
+
 TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     sell("A002", 380);
     ASSERT_TRUE(pay([&](QWidget &payment) {
