@@ -64,8 +64,10 @@ std::optional<Value> payWithPoints(const Desk &desk, const Values &) {
         form->setValue("worth", rate.worth(std::clamp(points(), Decimal(), Decimal(most))));
     };
     if (settings.is(Setting::pts_redeem_autofill, '0')) {
-        const Decimal proposal =
+        const Decimal covering =
             std::min(rate.pointsWithin(payableWithPoints(settings, sale.header())), usable);
+        // Points that are worth nothing by themselves stay with the member.
+        const Decimal proposal = rate.pointsFor(rate.worth(covering), 0);
         form->setValue("usepoint", sale["usepoint"].isBlank() ? proposal : sale["usepoint"].number());
         follow();
     }

@@ -92,6 +92,17 @@ TEST_F(MemberAtTill, PaysWithNoMorePointsThanThereAre) {
     EXPECT_EQ(balances(), "5.6 0");
 }
 
+TEST_F(MemberAtTill, PointsThatAreWorthNothingAreNotProposed) {
+    give("48");
+    shop.settings.set(Setting::pts_redeem_points, 10);
+    openTill();
+    serve();
+    const Row sale = pay(
+        [&](QWidget &payment) { redeem(payment, [&](QWidget &window) { press(window, Qt::Key_Return); }); });
+    EXPECT_EQ(sale["usepoint"].number(), 40);
+    EXPECT_EQ(sale["othpay3"].number(), 4);
+}
+
 TEST_F(MemberAtTill, AScanChangesNeitherPointsNorTheirWorth) {
     give("50");
     openTill();
