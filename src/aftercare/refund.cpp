@@ -43,7 +43,7 @@ std::optional<Value> askCard(const Desk &desk, const Values &) {
 
 Decimal paidOut(const Row &tenders) {
     Decimal sum;
-    for (const std::string_view field : refundFields)
+    for (const std::string_view field : refundFields())
         sum += field == "retcash" ? -tenders[field].number() : tenders[field].number();
     return sum;
 }
@@ -62,16 +62,16 @@ std::optional<Value> askRefund(const Desk &desk, const Values &) {
         return number(caption, column).amount().span(6);
     };
     Row sale = desk.record();
-    const auto other = [&](int number) {
-        return amount(otherTenderName(desk.shop.settings, sale, number).toUtf8(),
-                      ("othpay" + std::to_string(number)).c_str());
+    const auto other = [&](Tender tender) {
+        return amount(otherTenderName(desk.shop.settings, sale, tender).toUtf8(), factsOf(tender).field);
     };
     Dialog dialog(desk, "backpay", "退貨退款方式輸入視窗");
     Form *form = addWithPad(
-        dialog, {amount("退貨總計", "tamount").readOnly(), amount("簽帳沖回", "debtamt").readOnly(),
-                 amount("收現金額", "cashpay"), amount("禮券金額", "billpay"), amount("預付卡額", "pcardpay"),
-                 amount("刷卡金額", "crdpay"), other(1), other(2), other(3), amount("找零金額", "retcash"),
-                 cardKind(), text("信用卡號", "crdno").readOnly()});
+        dialog,
+        {amount("退貨總計", "tamount").readOnly(), amount("簽帳沖回", "debtamt").readOnly(),
+         amount("收現金額", "cashpay"), amount("禮券金額", "billpay"), amount("預付卡額", "pcardpay"),
+         amount("刷卡金額", "crdpay"), other(Tender::Other1), other(Tender::Other2), other(Tender::Other3),
+         amount("找零金額", "retcash"), cardKind(), text("信用卡號", "crdno").readOnly()});
     sale.set("crdno", keptOfCardNumber(sale["crdno"].text()));
     form->show(sale);
     dialog.buttons

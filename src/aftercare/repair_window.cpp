@@ -81,9 +81,9 @@ public:
         , m_form(new Form(desk, fields(), "outp")) {
         m_form->setState(Editing::Changing);
         m_form->editor("tradeno")->installEventFilter(this);
-        for (const int n : {1, 2, 3})
-            if (const QString name = ownTenderName(desk.shop.settings, n); !name.isEmpty())
-                m_form->setCaption("othpay" + std::to_string(n), name);
+        for (const TenderFacts &each : tenders())
+            if (const QString name = ownTenderName(desk.shop.settings, each); !name.isEmpty())
+                m_form->setCaption(each.field, name);
         for (const char *box : {"outmark", "prtmark", "donamark"})
             if (QWidget *editor = m_form->editor(box)) editor->setToolTip("可由發票作廢處理系統作處理");
 

@@ -20,24 +20,15 @@ std::vector<TradeField> tradeFields(const DataKind &kind) {
     fields.insert(fields.end(), {{"tamount", nullptr}, {"tax", "稅金"}, {"recpno", "發票"}});
     if (kind.number == kinds::Purchases) fields.push_back({"supno", nullptr});
     if (kind.number != kinds::Sales) return fields;
-    // Not othpay3, which the head office rounds and the others tell.
-    fields.insert(fields.end(), {{"ctmno", nullptr},
-                                 {"idno", "統編"},
-                                 {"cashpay", "收現"},
-                                 {"retcash", "找零"},
-                                 {"discount", "折讓"},
-                                 {"billpay", "禮券"},
-                                 {"pcardpay", "預付卡"},
-                                 {"crdpay", "刷卡"},
-                                 {"debtamt", "簽帳"},
-                                 {"othpay1", "其他一"},
-                                 {"othpay2", "其他二"}});
+    fields.insert(fields.end(), {{"ctmno", nullptr}, {"idno", "統編"}, {"retcash", "找零"}});
+    for (const TenderFacts &each : tenders()) // the head office rounds the last of the shop's own
+        if (each.tender != Tender::Other3) fields.push_back({each.field, each.word});
     return fields;
 }
 
 bool isSame(std::string_view field, const Row &a, const Row &b) {
     if (!a.has(field) || !b.has(field)) return true;
-    // One that only one side has was typed later.
+    // A number that only one of them has was typed later.
     if (field == "recpno" && (a[field].isBlank() || b[field].isBlank())) return true;
     // The head office keeps no more of it.
     if (field == "idno") return a[field].text().left(8) == b[field].text().left(8);

@@ -47,5 +47,6 @@ private:
 /// copy has. Both need all fields of the table.
 Row withWhatCameLater(const Row &other, Row copy);
 /// Whether both tell the same trade: day, customer or supplier, warehouse, goods, quantities, prices, total,
-/// tax, tenders, invoice and buyer. Fields that one of them lacks don't count, nor does an invoice number.
+/// tax, tenders, invoice and buyer. Fields that one of them lacks don't count, and a blank invoice number
+/// agrees with any.
 bool tellTheSame(const DataKind &kind, const Record &a, const Record &b);

@@ -4,21 +4,10 @@
 #include "trade/sale.h"
 
 namespace {
-struct TenderLine {
-    const char *field, *label;
-    bool whenUsed = false; ///< printed whenever a sale used it, even if the sum is 0
-    int other = 0;         ///< which of the shop's own tenders; it may have a name
-};
-constexpr TenderLine tenders[] = {{"cashpay", "收現"},
-                                  {"discount", "折讓", true},
-                                  {"billpay", "禮券"},
-                                  {"pcardpay", "預付卡", true},
-                                  {"crdpay", "刷卡"},
-                                  {"othpay1", "其他一", false, 1},
-                                  {"othpay2", "其他二", false, 2},
-                                  {"othpay3", "其他三", false, 3},
-                                  {"debtamt", "簽帳", true},
-                                  {"retcash", "找零"}};
+/// Printed whenever a sale used them, even if their sum is 0.
+bool isToldWhenUsed(Tender tender) {
+    return tender == Tender::Discount || tender == Tender::PrepaidCard || tender == Tender::Account;
+}
 
 Row totalsOf(Store &store, const Condition &sales, const QString &decimals) {
     QStringList list{"count(*) AS [ncount:count]"};
@@ -28,7 +17,8 @@ Row totalsOf(Store &store, const Condition &sales, const QString &decimals) {
     };
     add("tax");
     add("tamount");
-    for (const TenderLine &tender : tenders) add(tender.field);
+    add("retcash");
+    for (const TenderFacts &each : tenders()) add(each.field);
     return store.readOne("SELECT " + list.join(", ") + " FROM outp o WHERE " + sales.sql, sales.values);
 }
 
@@ -74,12 +64,13 @@ DaySummary daySummary(const Shop &shop, QDate day, const std::optional<QString> 
     line("稅    額", totals["ntax"]);
     line("銷售總額", totals["ntamount"]);
     rule();
-    for (const TenderLine &tender : tenders) {
-        const std::string name = std::string("n") + tender.field;
-        if (totals[tender.whenUsed ? name + "no" : name].isBlank()) continue;
-        const QString own = tender.other ? ownTenderName(shop.settings, tender.other) : QString();
-        line((own.isEmpty() ? QString(tender.label) : own) + "金額", totals[name]);
+    for (const TenderFacts &each : tenders()) {
+        const std::string name = std::string("n") + each.field;
+        if (totals[isToldWhenUsed(each.tender) ? name + "no" : name].isBlank()) continue;
+        const QString own = ownTenderName(shop.settings, each);
+        line((own.isEmpty() ? each.word : own) + "金額", totals[name]);
     }
+    if (!totals["nretcash"].isBlank()) line("找零金額", totals["nretcash"]);
     line("零用金", pettyCash);
     line("錢櫃現金(含零用金)", drawer);
     rows.back().set("drawer", "1");

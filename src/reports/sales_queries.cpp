@@ -101,11 +101,11 @@ Rows sales(const Desk &desk, const Row &chosen, const Going &going) {
 }
 
 void nameOwnTenders(const Shop &shop, ReportSpec &spec) {
-    for (const int n : {1, 2, 3}) {
-        const QString name = ownTenderName(shop.settings, n), field = "othpay" + QString::number(n);
+    for (const TenderFacts &each : tenders()) {
+        const QString name = ownTenderName(shop.settings, each);
         if (name.isEmpty()) continue;
-        std::ranges::find(spec.columns, field, &ReportColumn::field)->caption = name;
-        std::ranges::find(spec.list, field.toStdString(), &List::field)->caption = name;
+        std::ranges::find(spec.columns, each.field, &ReportColumn::field)->caption = name;
+        std::ranges::find(spec.list, each.field, &List::field)->caption = name;
     }
 }
 

@@ -60,11 +60,19 @@ struct Store::Statement {
         columns = std::make_shared<Columns>(std::move(names));
     }
 
-    /// Another program may give the shop's tables columns of its own. A row holds them only where the
-    /// statement names them.
+    /// Another program may give the shop's tables columns of its own. A row holds such a column only where
+    /// the statement names it, and no column of another table and no calculated one has that name.
     bool isStrange(const char *column, const schema::Table &table) const {
-        const auto same = [&](const schema::Field &field) { return schema::SameName()(field.name, column); };
-        return units && column != "id"sv && !units->names(column) && std::ranges::none_of(table.fields, same);
+        const auto same = [&](std::string_view name) { return schema::SameName()(name, column); };
+        if (!units || column == "id"sv || std::ranges::any_of(table.fields, same, &schema::Field::name))
+            return false;
+        for (int at = 0; at < resultColumns; ++at) {
+            const std::string_view name = sqlite3_column_name(handle, at);
+            const char *from = sqlite3_column_table_name(handle, at);
+            if (same(name.substr(0, name.find(':'))) && (!from || !schema::SameName()(from, table.name)))
+                return true;
+        }
+        return !units->names(column);
     }
 
     Value::Kind calculated(const std::string &column) const {

@@ -33,7 +33,7 @@ struct Ordering {
         return source.findOrBlank("tsmenu", {{"tsmno", menu}})["tsmname"].text();
     }
     Row goodsOf(const Row &of) const {
-        // Only the tax marks are wanted, and a restaurant's server needn't have a goods table.
+        // Only tax marks and stock units are wanted, and a restaurant's server needn't have a goods table.
         return of["goodno"].isBlank() ? Row() : host.local().find("goods", {{"goodno", of["goodno"]}});
     }
 
@@ -118,7 +118,9 @@ struct Ordering {
             if (!part["gtsmno"].isBlank()) {
                 place(line, part["gtsmno"], part["igpkno"]);
                 const Keys meant{{"tsmno", part["gtsmno"]}, {"pkno", part["igpkno"]}};
-                line.set("goodno", source.findOrBlank("tsmenui", meant)["goodno"]);
+                const Row served = source.findOrBlank("tsmenui", meant);
+                line.set("goodno", served["goodno"]);
+                takeFromStock(line, goodsOf(served));
             }
             editLine(sale, addLine(sale, line), [&](SaleLine &added) { added.set("line_no", number += 1); });
         }
@@ -148,14 +150,16 @@ struct Ordering {
     }
 };
 
-/// The index of the line that bears the price. For an item of a set meal that is the meal's line, or -1 when
-/// it is gone.
+/// The index of the line that bears the price. For an item of a set meal, or a component of assembled goods,
+/// that is the line above that it came with, or -1 when that is gone.
 int mainLineOf(const Sale &sale, int at) {
-    if (!sale.line(at).isAttached()) return at;
-    for (int other = 0; other < sale.lineCount(); ++other)
-        if (!sale.line(other).isAttached() && sale.line(other)["bpkno"] == sale.line(at)["bpkno"])
-            return other;
-    return -1;
+    const SaleLine &line = sale.line(at);
+    const auto bearsIt = [&](const SaleLine &other) {
+        return !other.isAttached() && !isDiscount(other) && other["bpkno"] == line["bpkno"] &&
+               (line["prodno"].isBlank() || line["prodno"].text() == other.code());
+    };
+    while (line.isAttached() && at >= 0 && !bearsIt(sale.line(at))) --at;
+    return at;
 }
 
 /// A gift stays free, and a price that was discounted or typed changes only by the difference.
@@ -177,11 +181,9 @@ void changeTastes(Sale &sale, const Row &taste, const Rows &tastes) {
     });
     const int main = mainLineOf(sale, at);
     if (main < 0) return;
-    const Value group = sale.line(main)["bpkno"];
     Decimal surcharge = tastesAmong(Choices(Choices::Taste, sale.line(main)["omemo"].text()), tastes).price;
-    for (const SaleLine &line : sale.lines())
-        if (line.isAttached() && line["bpkno"] == group && !isDiscount(sale.line(main)))
-            surcharge += line["oaddpri"].number();
+    for (int other = main + 1; other < sale.lineCount(); ++other)
+        if (mainLineOf(sale, other) == main) surcharge += sale.line(other)["oaddpri"].number();
     sale.edit(main, [&](SaleLine &line) { setSurcharge(line, surcharge); });
     sale.select(main);
 }

@@ -225,6 +225,7 @@ struct Ordering {
                 if (!choices.has(key)) continue;
                 SaleLine line =
                     lineOfButton(item["goodno"].text(), {}, '-' + list.nameOf(item), choices.pieces(key));
+                takeFromStock(line, source.find("goods", {{"goodno", line.code()}}));
                 line.set("tradeqty2", line.quantity());
                 line.set("okind", kind::attached);
                 line.set("pmemo", key);

@@ -1,6 +1,7 @@
 #include "touch/order.h"
 #include "base/big5.h"
 #include "devices/weighing.h"
+#include "trade/stock.h"
 
 namespace touch {
 namespace {
@@ -34,6 +35,13 @@ SaleLine makeLine(const Sale &sale, const QString &code, const Row &goods, Decim
     line.setQuantity(quantity);
     setBasePrice(line, price);
     return line;
+}
+
+void takeFromStock(SaleLine &line, const Row &goods) {
+    if (!goods) return;
+    line.set("goodno2", goods["pgoodno"]);
+    line.goods.stockUnits = stockUnitsIn(goods["pqty"]);
+    line.setQuantity(line.quantity());
 }
 
 void nameLine(SaleLine &line, const QString &name) {

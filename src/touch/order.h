@@ -17,6 +17,9 @@ Decimal percentOf(const Sale &sale, Decimal price, Decimal percent);
 
 /// A line at this price, which is also its base price. `goods` is its record, or an empty row.
 SaleLine makeLine(const Sale &sale, const QString &code, const Row &goods, Decimal quantity, Decimal price);
+/// For an item of a set meal, which may be half a portion or a box. The rest of its record stays out, since
+/// the meal bears its own tax: a levy would lower it.
+void takeFromStock(SaleLine &line, const Row &goods);
 /// For lines that bear a name of their own.
 void nameLine(SaleLine &line, const QString &name);
 /// Base price, and the price charged: with the surcharges of flavours and set items.

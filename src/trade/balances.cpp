@@ -52,7 +52,7 @@ void postBalances(Shop &shop, const Row &sale, int sign) {
 Decimal payableWithPoints(const Settings &settings, const Row &sale) {
     Decimal rest = sale["tamount"].number();
     for (Tender tender : moneylessTenders(settings))
-        if (tender != Tender::Other3) rest -= sale[tenderFields[size_t(tender)]].number();
+        if (tender != Tender::Other3) rest -= sale[factsOf(tender).field].number();
     return std::max(Decimal(), rest);
 }
 
@@ -62,7 +62,7 @@ std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale) {
     QStringList used;
     Decimal sum;
     for (Tender tender : moneylessTenders(settings))
-        if (const Decimal amount = sale[tenderFields[size_t(tender)]].number(); !amount.isZero()) {
+        if (const Decimal amount = sale[factsOf(tender).field].number(); !amount.isZero()) {
             used << tenderName(settings, tender);
             sum += amount;
         }

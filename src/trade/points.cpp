@@ -24,14 +24,9 @@ Decimal pointsOfGoods(Store &store, const Sale &sale, GoodsPoints kind) {
 
 /// Change goes out in cash, also that of another tender.
 Decimal earningTenders(const Settings &settings, const Sale &sale) {
-    constexpr std::pair<Tender, Setting> tenders[] = {
-        {Tender::Cash, Setting::pts_excl_cash},           {Tender::Voucher, Setting::pts_excl_voucher},
-        {Tender::PrepaidCard, Setting::pts_excl_prepaid}, {Tender::Card, Setting::pts_excl_card},
-        {Tender::Other1, Setting::pts_excl_other1},       {Tender::Other2, Setting::pts_excl_other2},
-        {Tender::Other3, Setting::pts_excl_other3}};
     Decimal sum;
-    for (const auto &[tender, excluded] : tenders)
-        if (!settings.on(excluded)) sum += sale.tender(tender);
+    for (const TenderFacts &each : tenders())
+        if (each.excluded && !settings.on(*each.excluded)) sum += sale.tender(each.tender);
     return settings.on(Setting::pts_excl_cash) ? sum : std::max(Decimal(), sum - sale["retcash"].number());
 }
 

@@ -4,6 +4,13 @@
 #include "trade/sale.h"
 #include "trade/unpaid.h"
 
+std::vector<const char *> refundFields() {
+    std::vector<const char *> fields{"retcash"};
+    for (const TenderFacts &each : tenders())
+        if (each.refunded) fields.push_back(each.field);
+    return fields;
+}
+
 Decimal stillCharged(const Row &sale) {
     return std::max(Decimal(), std::min(unpaidOf(sale), sale["debtamt"].number()));
 }
@@ -15,11 +22,11 @@ Row refundOf(Row sale) {
     return sale;
 }
 
-QString otherTenderName(const Settings &settings, const Row &sale, int number) {
-    if (number == 2 && refundsPrepaidMoney(settings, sale)) return "退回預收";
-    if (number == 3 && refundsPoints(settings, sale)) return "點數折讓";
-    const QString own = ownTenderName(settings, number);
-    return own.isEmpty() ? QString("其它%1").arg(number) : own;
+QString otherTenderName(const Settings &settings, const Row &sale, Tender tender) {
+    if (tender == Tender::Other2 && refundsPrepaidMoney(settings, sale)) return "退回預收";
+    if (tender == Tender::Other3 && refundsPoints(settings, sale)) return "點數折讓";
+    const QString own = ownTenderName(settings, factsOf(tender));
+    return own.isEmpty() ? factsOf(tender).name : own;
 }
 
 QString refundText(const Settings &settings, const Rows &refunds) {
@@ -33,12 +40,10 @@ QString refundText(const Settings &settings, const Rows &refunds) {
         // A voucher of 500 for goods of 130 comes back for the 370 that were handed out.
         const bool comesIn = cash < 0 ? change > 0 : change < 0;
         if (!comesIn) add("現金", cash);
-        add("刷卡", refund["crdpay"].number());
-        add("禮券", refund["billpay"].number());
-        add("預付卡", refund["pcardpay"].number());
-        for (const int number : {1, 2, 3})
-            add(otherTenderName(settings, refund, number),
-                refund["othpay" + std::to_string(number)].number());
+        for (const TenderFacts &each : tenders())
+            if (each.refunded && each.tender != Tender::Cash)
+                add(each.ownName ? otherTenderName(settings, refund, each.tender) : each.word,
+                    refund[each.field].number());
         add("退回點數", refund["usepoint"].number());
         add("沖回簽帳", refund["debtamt"].number());
         if (comesIn) add("向客人收回找零", cash);

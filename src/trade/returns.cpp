@@ -303,7 +303,7 @@ Row returnWholeSale(Shop &shop, const ReturnDesk &at, const Row &refund) {
         for (const char *field :
              {"tamount", "tax", "amount", "tax2", "moneypay", "discount", "debtamt", "usepoint"})
             header.set(field, -sale[field].number());
-        for (const char *field : refundFields) header.set(field, -refund[field].number());
+        for (const char *field : refundFields()) header.set(field, -refund[field].number());
         // Points that paid as a tender come back only as far as they aren't refunded in money.
         if (!sale["othpay3"].isBlank())
             header.set("usepoint", -Decimal::ratio(sale["usepoint"].number(), refund["othpay3"].number(),

@@ -26,6 +26,6 @@ Rows returnLines(Shop &shop, const ReturnDesk &at, const Rows &lines);
 /// The refund of a sale that may be returned as a whole, see refundOf(). Throws Refusal for any other.
 Row wholeSaleToReturn(const Shop &shop, const QString &number);
 /// Stores one return for all of a sale and gives its header. `refund` comes from wholeSaleToReturn(); the
-/// amounts in refundFields, crdno and cardtype may have been changed. Throws Refusal, also when money was
+/// amounts in refundFields(), crdno and cardtype may have been changed. Throws Refusal, also when money was
 /// collected for the sale meanwhile.
 Row returnWholeSale(Shop &shop, const ReturnDesk &at, const Row &refund);

@@ -20,38 +20,6 @@ QString taxKindName(TaxKind kind) {
     return kind == TaxKind::Added ? "三聯" : kind == TaxKind::Included ? "二聯" : "零稅";
 }
 
-Decimal tenderedIn(const Row &header) {
-    Decimal sum;
-    for (const char *field : tenderFields) sum += header[field].number();
-    return sum;
-}
-
-QString ownTenderName(const Settings &settings, int number) {
-    constexpr std::array names{Setting::pos_other_pay1_name, Setting::pos_other_pay2_name,
-                               Setting::pos_other_pay3_name};
-    const QString name = settings.text(names.at(size_t(number - 1)));
-    return name.startsWith("00") ? QString() : name; // a setting of zeros was never set
-}
-
-QString tenderName(const Settings &settings, Tender tender) {
-    const auto other = [&](int number) {
-        const QString own = ownTenderName(settings, number);
-        return own.isEmpty() ? "其它" + QString::number(number) : own;
-    };
-    switch (tender) {
-    case Tender::Cash: return "收現金額";
-    case Tender::Discount: return "現金折讓";
-    case Tender::Voucher: return "禮券金額";
-    case Tender::PrepaidCard: return "預付卡額";
-    case Tender::Card: return "刷卡金額";
-    case Tender::Account: return "簽帳金額";
-    case Tender::Other1: return other(1);
-    case Tender::Other2: return settings.on(Setting::pre_enabled) ? "沖銷預收" : other(2);
-    case Tender::Other3: return settings.on(Setting::pts_enabled) ? "點數折讓" : other(3);
-    }
-    return {};
-}
-
 QString keptOfCardNumber(QString number) {
     return number.removeIf([](QChar sign) { return !sign.isLetterOrNumber(); }).right(4);
 }

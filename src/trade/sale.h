@@ -1,8 +1,8 @@
 #pragma once
 #include "trade/sale_line.h"
+#include "trade/tenders.h"
 #include <QObject>
 #include <QStringList>
-#include <array>
 #include <functional>
 
 /// How a sale is taxed, with the numbers of the header's field taxmark.
@@ -16,17 +16,6 @@ enum class TaxKind {
 inline TaxKind taxKindOf(const Row &header) { return TaxKind(header["taxmark"].integer()); }
 QString taxKindName(TaxKind kind);
 
-/// The ways to pay. Each amount has its own field of the header.
-enum class Tender { Cash, Discount, Voucher, PrepaidCard, Card, Account, Other1, Other2, Other3 };
-constexpr std::array tenderFields{"cashpay", "discount", "billpay", "pcardpay", "crdpay",
-                                  "debtamt", "othpay1",  "othpay2", "othpay3"};
-
-/// All tenders of a sale together, change not taken off.
-Decimal tenderedIn(const Row &header);
-/// What the shop calls its other tender 1, 2 or 3; empty when it has given it no name.
-QString ownTenderName(const Settings &settings, int number);
-/// What the till calls a way to pay.
-QString tenderName(const Settings &settings, Tender tender);
 /// All that may be stored of a card's number: its last four digits.
 QString keptOfCardNumber(QString number);
 /// The kinds of credit card, which `cardtype` counts from 1.
@@ -70,8 +59,8 @@ public:
     bool listsTax() const { return m_header["taxlist"].on(); }
     void setListsTax(bool on) { set("taxlist", on); }
 
-    Decimal tender(Tender tender) const { return m_header[tenderFields[size_t(tender)]].number(); }
-    void setTender(Tender tender, Decimal amount) { set(tenderFields[size_t(tender)], amount); }
+    Decimal tender(Tender tender) const { return m_header[factsOf(tender).field].number(); }
+    void setTender(Tender tender, Decimal amount) { set(factsOf(tender).field, amount); }
     Decimal tendered() const; ///< all tenders together, change not taken off
 
     // Totals

@@ -17,7 +17,7 @@ class Spreading {
 public:
     Spreading(const Shop &shop, const Row &sale) : m_shop(shop), m_sale(sale) {
         for (const Row &line : shop.store.read(
-                 "SELECT i.*, g.goodname, g.pointtype, g.pointqty FROM opitem i LEFT JOIN goods g "
+                 "SELECT g.goodname, g.pointtype, g.pointqty, i.* FROM opitem i LEFT JOIN goods g "
                  "ON g.id = (SELECT min(id) FROM goods WHERE goodno = i.goodno) WHERE tradeno = ? ORDER BY "
                  "i.id",
                  {sale["tradeno"]}))

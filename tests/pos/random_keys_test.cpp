@@ -89,15 +89,14 @@ struct RandomKeys : TestTill {
             for (const char *field : fields) all += sale[field].number();
             return all;
         };
-        Decimal lines, tendered;
+        Decimal lines;
         for (const Row &line : shop.store.view("opitem_v", sale["tradeno"]))
             lines += line["gamount"].number();
-        for (const char *field : tenderFields) tendered += sale[field].number();
         const Decimal total = sale["tamount"].number();
         EXPECT_EQ(total, due);
         EXPECT_EQ(lines + sale["tax"].number(), total);
         EXPECT_EQ(sum({"saleamo", "freeamo", "zeroamo", "tax3"}), total);
-        EXPECT_EQ(tendered - sale["retcash"].number(), total);
+        EXPECT_EQ(tenderedIn(sale) - sale["retcash"].number(), total);
         EXPECT_GE(sale["retcash"].number(), 0);
         EXPECT_GE(sale["moneypay"].number(), 0);
         const QByteArray printed = shop.devices.takeSent(1);

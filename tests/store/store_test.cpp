@@ -107,6 +107,21 @@ TEST_F(StoreTest, ACalculatedColumnReadsAsWhatItIsOrThrows) {
         EXPECT_THROW(read(unclear).number(), std::logic_error) << unclear;
 }
 
+TEST_F(StoreTest, AnotherProgramsColumnHidesNoneOfOurs) {
+    store.write([&] {
+        store.execute("ALTER TABLE opitem ADD COLUMN listprice INTEGER NOT NULL DEFAULT 0");
+        store.execute("ALTER TABLE opitem ADD COLUMN colour TEXT NOT NULL DEFAULT 'red'");
+    });
+    add("goods", goods("A01", 10));
+    Row line = store.blank("opitem");
+    line.set("goodno", "A01");
+    add("opitem", line);
+    const QString joined = " FROM opitem i JOIN goods g ON g.goodno = i.goodno";
+    for (const char *columns : {"i.*, g.listprice", "i.*, g.listprice * 1 AS [listprice:amount]"})
+        EXPECT_EQ(store.readOne("SELECT " + QString(columns) + joined)["listprice"].number(), 10) << columns;
+    EXPECT_EQ(store.readOne("SELECT colour, i.*" + joined)["colour"].text(), "red");
+}
+
 TEST_F(StoreTest, ANumberIsBoundInTheUnitsOfItsField) {
     add("goods", {{"goodno", "A01"}, {"listprice", Decimal::from(u"35.5")}, {"notaxmk", 1}});
     const struct {

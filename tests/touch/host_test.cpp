@@ -1,10 +1,13 @@
+#include "all_windows.h"
 #include "core/maintenance.h"
+#include "framework/printing/report_window.h"
 #include "home/installation.h"
 #include "receipts/receipt.h"
 #include "touch/example/example_window.h"
 #include "touch/test_restaurant.h"
 #include "trade/add_goods.h"
 #include "trade/new_sale.h"
+#include "trade/returns.h"
 #include "trade/save.h"
 #include <QTabWidget>
 
@@ -66,7 +69,7 @@ void sellInTheHost(const QString &folder, TestMessages &messages, ButtonSet set)
         EXPECT_EQ(window.sale.lineCount(), 0);
     }
 }
-/// Sells and prints in the program, the host's sales included.
+/// Sells, prints and takes back in the program, the host's sales included.
 void sellInTheProgram(Shop &shop) {
     TestDevices devices;
     shop.devices.openPort = devices.openPort;
@@ -76,6 +79,8 @@ void sellInTheProgram(Shop &shop) {
     Sale sale(shop.store.blank("outp"), shop.store.blank("opitem"), {});
     startSale(shop, sale);
     addGoods(shop, sale, "TEA", {}, {});
+    addGoods(shop, sale, "CUP", {}, {});
+    sale.set("usepoint", 50);
     saveSale(shop, sale, false);
     const Rows sales = shop.store.read("SELECT tradeno FROM outp");
     EXPECT_EQ(sales.size(), 3u);
@@ -83,6 +88,15 @@ void sellInTheProgram(Shop &shop) {
         EXPECT_TRUE(printReceipts(shop, *SalePaper::read(shop, sold["tradeno"].text())).ok());
         EXPECT_GT(devices.takeSent(1).size(), 50);
     }
+    const Rows returned = returnLines(shop, {}, {returnableOfGoods(shop, "CUP").back()});
+    EXPECT_EQ(returned.front()["usepoint"].number(), -50);
+
+    const WindowTable windows = allWindows();
+    inDialog([](QWidget &report) {
+        EXPECT_FALSE(static_cast<ReportWindow &>(report).sample().rows.empty());
+        press(report, Qt::Key_Escape);
+    });
+    Desk{shop, windows}.open("ptotgoodsm");
 }
 }
 

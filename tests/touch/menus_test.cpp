@@ -3,6 +3,7 @@
 #include "touch/full_order.h"
 #include "touch/menus.h"
 #include "touch/test_restaurant.h"
+#include "touch/tile_sale.h"
 #include "trade/discounts.h"
 #include "trade/line_changes.h"
 #include <QHBoxLayout>
@@ -143,6 +144,31 @@ TEST(FullSet, aSetItemOfQuantityZeroIsChargedAsItIsServed) {
     EXPECT_EQ(linesOf(host.sale), "MEAL 1x200, CAKE 1x0附");
 }
 
+TEST(Menus, theItemsOfAMealTakeTheirStockAndLeaveItsTax) {
+    for (const ButtonSet set : {ButtonSet::Full, ButtonSet::Compact}) {
+        Restaurant r(set);
+        r.add({"goods;goodno|pgoodno|pqty|staxmk|stax;HALF|RICE|0.5|1|20",
+               set == ButtonSet::Full ? "tststgi;gtstno|pkno|pkgoodname|goodno;SIDE|9|小飯|HALF"
+                                      : "tsmenui;tsmno|pkno|goodno;M1|9|HALF"});
+        r.choose("goods_unit_conv tax_per_item");
+        TestHost host(r);
+        if (set == ButtonSet::Full) {
+            Choices items(Choices::SetItem);
+            items.tick(items.keyOf({{"gtstno", "SIDE"}, {"pkno", 9}}), 2);
+            host.setItems = Chosen{items.stored(), "小飯"};
+            orderMenuGoods(host, meal);
+        } else {
+            r.add({"tststg;tsmno|pkno|goodname|gtsmno|igpkno;M9|1|小飯|M1|9",
+                   "tsmenui;tsmno|pkno|goodno|saleprice|goodtype;M9|1|MEAL|180|2"});
+            orderMenuItem(host, {"M9", 1, "套餐"});
+        }
+        EXPECT_EQ(linesOf(host.sale, "wtradeqty goodno2"), set == ButtonSet::Full
+                                                               ? "MEAL 1x180 1 -, HALF 2x0附 1 RICE"
+                                                               : "MEAL 1x180 1 -, HALF 1x0附 0.5 RICE");
+        EXPECT_EQ(host.sale["taxamount"].number(), 180);
+    }
+}
+
 TEST(Menus, takeStoredLooksOnlyWhenAsked) {
     for (const bool stored : {false, true}) {
         Restaurant r;
@@ -250,6 +276,19 @@ TEST(CompactSet, aMealBearsItsOwnTastesAndThoseOfItsItems) {
     tap(*menu.goods, "nextbtn");
     tap(window, "加麵");
     EXPECT_EQ(host.sale.total(), 190);
+}
+
+TEST(CompactSet, aTasteOfAComponentIsChargedToItsOwnGoods) {
+    Restaurant r(ButtonSet::Compact);
+    r.choose("goods_assembly_check");
+    TestHost host(r);
+    for (const char *code : {"RICE", "GIFT", "GIFT"}) sellTile(host, TileClass::Full, code);
+    for (const int component : {2, 3, 6}) {
+        host.sale.select(component);
+        toggleTaste(host, {{"tasteno", "A1"}});
+    }
+    EXPECT_EQ(linesOf(host.sale),
+              "RICE 1x45, GIFT 1x320, CAKE 6x0附, TEA 1x0附, GIFT 1x310, CAKE 6x0附, TEA 1x0附");
 }
 
 TEST(CompactSet, aTasteLeavesAGiftFreeAndADiscountInPlace) {

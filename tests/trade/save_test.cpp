@@ -49,9 +49,7 @@ void expectSoundSale(Store &store, const Row &sale, const SaleRules &rules) {
     }
     EXPECT_EQ(of("amount"), amount);
     EXPECT_EQ(of("tamount"), of("amount") + of("tax"));
-    Decimal tenders = of("prepay") - of("retcash");
-    for (const char *field : tenderFields) tenders += of(field);
-    EXPECT_GE(tenders, of("tamount"));
+    EXPECT_GE(of("prepay") + tenderedIn(sale) - of("retcash"), of("tamount"));
     EXPECT_EQ(shares, discounts);
     if (rules.eInvoice && sale["taxmark"].integer() == 2 && sale["idno"].isBlank()) {
         EXPECT_EQ(of("saleamo") + of("freeamo") + of("zeroamo"), of("amount"));

@@ -46,9 +46,10 @@ TEST_P(SampleHistoryAt, IsASoundShopThatSellsOn) {
     EXPECT_EQ(
         told(store.read("SELECT DISTINCT schno FROM outp WHERE tradedate=? ORDER BY id", {today}), {"schno"}),
         "早班, 晚班");
-    for (const QString tender : tenderFields)
-        EXPECT_GT(count("outp WHERE tradedate=? AND outmark=0 AND " + tender + ">0", {today}), 0)
-            << tender.toStdString();
+    for (const TenderFacts &tender : tenders())
+        EXPECT_GT(count(QString("outp WHERE tradedate=? AND outmark=0 AND %1>0").arg(tender.field), {today}),
+                  0)
+            << tender.field;
     EXPECT_TRUE(shop.log.entries().empty());
 
     // The next start finds the book of today's period, and goes on after today's last invoice.
