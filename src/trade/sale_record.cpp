@@ -51,9 +51,7 @@ void shareCommission(const Settings &settings, Row &header, std::vector<SaleLine
                      const SaleRules &rules, Decimal net) {
     if (!settings.on(Setting::staff_comm_enabled)) return;
     if (settings.is(Setting::staff_comm_basis, '0')) {
-        for (const std::string &person : persons)
-            header.set("comm" + person,
-                       Decimal::ratio(net, header["rate" + person].number(), 100, rules.amountDecimals));
+        shareByRates(header, net, rules);
     } else if (settings.is(Setting::staff_comm_basis, '1')) {
         // A line keeps the commission of one unit, the sale that of all.
         Decimal all;
@@ -101,6 +99,12 @@ void settle(Row &header, const SaleRules &rules) {
     header.set("remark",
                "前檯" + (change.isZero() ? QString() : "收銀找零:" + change.text(rules.amountDecimals)));
 }
+}
+
+void shareByRates(Row &header, Decimal net, const SaleRules &rules) {
+    for (const std::string &person : persons)
+        header.set("comm" + person,
+                   Decimal::ratio(net, header["rate" + person].number(), 100, rules.amountDecimals));
 }
 
 void shareDiscounts(std::vector<SaleLine> &lines, const QStringList &discounts, const SaleRules &rules) {

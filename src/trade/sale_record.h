@@ -14,6 +14,9 @@ SaleRecord recordOf(Shop &shop, const Sale &sale);
 /// when none does.
 QString refusalOfLostMoney(const Sale &sale);
 
+/// Commissions by customer, at the rates in the header. `net`: what the sale brings without its tax.
+void shareByRates(Row &header, Decimal net, const SaleRules &rules);
+
 /// Gives the lines above each discount on the whole sale their shares of it, in whole dollars (disprice).
 /// `discounts`: the goods codes of such discounts.
 void shareDiscounts(std::vector<SaleLine> &lines, const QStringList &discounts, const SaleRules &rules);

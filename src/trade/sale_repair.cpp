@@ -2,6 +2,7 @@
 #include "core/format.h"
 #include "trade/sale.h"
 #include "trade/sale_customer.h"
+#include "trade/sale_record.h"
 #include "trade/serials.h"
 #include "trade/stock.h"
 #include "trade/tax.h"
@@ -73,6 +74,24 @@ void followBuyer(Shop &shop, const Row &loaded, Row &changed) {
     }
 }
 
+/// Gives the commissions by customer to those of the new one. Amounts that were typed stay.
+void followCommissions(Shop &shop, const Row &loaded, Row &changed) {
+    const Settings &settings = shop.settings;
+    if (!settings.on(Setting::staff_comm_enabled) || !settings.is(Setting::staff_comm_basis, '0')) return;
+    const std::string persons[] = {"1", "2", "3", "4", "5"};
+    for (const std::string &person : persons)
+        if (changed["comm" + person] != loaded["comm" + person]) return;
+    const Row customer = shop.store.find("ctm", "ctmno", changed["ctmno"]);
+    for (const std::string &person : persons) changed.set("rate" + person, customer["cmrate" + person]);
+    Decimal net = loaded["amount"].number();
+    if (taxKindOf(loaded) == TaxKind::Included)
+        net -= shop.store
+                   .readValue("SELECT sum(taxamt) AS [tax:amount] FROM opitem WHERE tradeno = ?",
+                              {loaded["tradeno"]})
+                   .number();
+    shareByRates(changed, net, SaleRules::from(settings));
+}
+
 /// Puts the sale on the bill of its customer and date.
 void followBillingMonth(Shop &shop, Row &sale) {
     const Row returned =
@@ -113,6 +132,7 @@ void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAga
         requireUnchanged(shop.store, loaded);
         if (voidedNow || moved) requireNoReturns(shop.store, loaded);
         followBuyer(shop, loaded, changed);
+        if (moved) followCommissions(shop, loaded, changed);
         const bool isBilledAnew = moved || changed["tradedate"] != loaded["tradedate"];
         if (isBilledAnew) followBillingMonth(shop, changed);
         shop.store.update("outp", loaded, changed);

@@ -139,3 +139,18 @@ TEST(SaleRepairTest, ABusinessNumberThatIsAddedOrTakenOutGivesTheInvoiceOfItsBuy
     at.repair(business, {{"idno", "12345675"}, {"saleamo", 372}, {"tax3", 18}});
     EXPECT_TRUE(invoice(business).startsWith("372 50 18")) << "typed amounts stay";
 }
+
+TEST(SaleRepairTest, TheCommissionFollowsTheCustomerUnlessItWasTyped) {
+    Counter at;
+    at.shop.settings.set(Setting::staff_comm_enabled, true);
+    at.shop.settings.set(Setting::staff_comm_basis, '0');
+    at.shop.add("ctm", {{"ctmno", "GUIDE"}, {"cmrate1", 10}});
+    const QString number = at.sell({{"ctmno", "C0"}});
+    const auto moved = [&](const Row &fields) {
+        at.repair(number, fields);
+        return told(at.shop.store.find("outp", "tradeno", number), {"rate1", "comm1"});
+    };
+    EXPECT_EQ(moved({{"ctmno", "GUIDE"}}), "10 95") << "of 952 without tax";
+    EXPECT_EQ(moved({{"ctmno", "C0"}}), "0 0");
+    EXPECT_EQ(moved({{"ctmno", "GUIDE"}, {"comm1", 60}}), "0 60");
+}
