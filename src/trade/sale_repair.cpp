@@ -82,7 +82,8 @@ void followCommissions(Shop &shop, const Row &loaded, Row &changed) {
     for (const std::string &person : persons)
         if (changed["comm" + person] != loaded["comm" + person]) return;
     const Row customer = shop.store.find("ctm", "ctmno", changed["ctmno"]);
-    for (const std::string &person : persons) changed.set("rate" + person, customer["cmrate" + person]);
+    for (const std::string &person : persons)
+        changed.set("rate" + person, customer ? customer["cmrate" + person] : Value());
     Decimal net = loaded["amount"].number();
     if (taxKindOf(loaded) == TaxKind::Included)
         net -= shop.store
