@@ -208,9 +208,6 @@ bool mayMoveAgain(RecordWindow &window) {
 
 bool maySave(RecordWindow &window, Row &) {
     Rows lines = window.lines()->lines();
-    if (const QStringList codes = countedWithoutStock(window.shop(), lines); !codes.empty())
-        throw Refusal("S 下列貨品的庫存算在箭頭後的貨品,請把數量換算後盤在那裡,這裡的實際盤點填 0\n" +
-                      named(codes));
     const QStringList codes = addUpCounts(lines);
     if (!codes.empty() && !window.shop().messages.ask(
                               "Y下列貨品在同一庫別盤點了多次,是否將實際盤點相加為一行?\n" + named(codes)))

@@ -150,21 +150,6 @@ QStringList addUpCounts(Rows &lines) {
     return goods;
 }
 
-QStringList countedWithoutStock(const Shop &shop, const Rows &lines) {
-    if (!shop.settings.on(Setting::goods_unit_conv)) return {};
-    QHash<QString, QString> holders;
-    for (const Row &unit :
-         shop.store.read("SELECT goodno, pgoodno FROM goods WHERE pgoodno > '' AND pgoodno <> goodno"))
-        holders[unit["goodno"].text()] = unit["pgoodno"].text();
-    QStringList goods;
-    for (const Row &line : lines) {
-        const Value &code = line["goodno"], &counted = line["factqty"];
-        if (!counted.isBlank() && counted != line["baseqty"] && holders.contains(code.text()))
-            goods << code.text() + " → " + holders[code.text()];
-    }
-    return goods;
-}
-
 void numberNewLines(Row &header, std::span<Row> lines) {
     qint64 last = header["imaxno"].integer();
     for (Row &line : lines)

@@ -43,10 +43,6 @@ inline constexpr char proposedCount[] = "proposed";
 /// were stored side by side stay. Gives the goods that were counted several times.
 QStringList addUpCounts(Rows &lines);
 
-/// The counted goods that have no stock of their own, such as a box that is sold from the stock of its
-/// pieces, each with the goods that hold it. Nothing would ever sell what a count gives them.
-QStringList countedWithoutStock(const Shop &shop, const Rows &lines);
-
 /// Lines without a number get the next ones of the header.
 void numberNewLines(Row &header, std::span<Row> lines);
 /// Numbers all lines 1, 2, 3 ...

@@ -236,22 +236,6 @@ TEST_F(CountWindow, GoodsInSeveralLinesMoveTheStockToWhatWasCountedInAll) {
         });
 }
 
-TEST_F(CountWindow, ABoxIsCountedInThePiecesThatItIsSoldFrom) {
-    shop.settings.set(Setting::goods_unit_conv, true);
-    move("W1", "BOX", 2); // an older count left them
-    in("chkstock", [&](RecordWindow &window) {
-        window.press("newbtn");
-        press(window, Qt::Key_F6);
-        type(window, "BOX\r\r3\r");
-        window.press("savebtn");
-        EXPECT_TRUE(shop.messages.last().contains("BOX → A"));
-        press(window, Qt::Key_F6);
-        type(window, "\r\r0\r");
-        save(window);
-    });
-    EXPECT_EQ(held(), "W1:A:10 W1:C:4 W2:A:3");
-}
-
 TEST_F(CountWindow, AProposedCountFollowsTheBooksAndATypedOneStays) {
     in("chkstock", [&](RecordWindow &window) {
         const auto typeAgain = [&](const char *keys) {
