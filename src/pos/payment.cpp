@@ -399,7 +399,8 @@ void PaymentWindow::payCash() {
             m_desk.shop.messages.msgbox("S 不收現金,請選擇其它付款方式");
             return;
         }
-        field->setText(due > 0 ? due.text() : QString());
+        // The banknote that was typed before stays, so that its change is told.
+        if (due <= 0 || m_sale.tender(Tender::Cash) < due) field->setText(due > 0 ? due.text() : QString());
     }
     confirm();
 }

@@ -124,6 +124,19 @@ TEST_F(CheckoutTest, AWrongAmountIsReplaced) {
     EXPECT_EQ(stored()["cashpay"].number(), Decimal(400));
 }
 
+TEST_F(CheckoutTest, TheCashKeyKeepsTheBanknoteThatWasTyped) {
+    for (const auto &[typed, cash, change] : {std::tuple{"500", 500, 120}, {"100", 380, 0}}) {
+        startSale(shop, sale);
+        sell("A002", 380);
+        ASSERT_TRUE(pay([&](QWidget &payment) {
+            press(payment, Qt::Key_F4), type(payment, typed);
+            press(payment, Qt::Key_5, Qt::AltModifier);
+        }));
+        EXPECT_EQ(stored()["cashpay"].number(), Decimal(cash)) << typed;
+        EXPECT_EQ(stored()["retcash"].number(), Decimal(change)) << typed;
+    }
+}
+
 TEST_F(CheckoutTest, AShopWithoutCashTakesNoneByItsKeyEither) {
     shop.settings.set(Setting::pos_pay_off_enabled, true);
     shop.settings.set(Setting::pos_pay_off_cash, '1');
