@@ -266,11 +266,13 @@ TEST(Purchase, TaxesOfTheLinesMakeUpThatOfTheHeader) {
         {2, {{"BOX", 1, 0}, {"A", 1, 11}, {"A", 1, 11}, {"A", 0, 50}}, {}, 0, 22, 1, "0 0 1"},
         {3, {{"A", 1, 105}}, {}, 0, 105, 0, "0"},
         {0, {{"A", 1, 105}}, {}, 0, 105, 0, "0"},
+        {1, {{"EGGS", 1, 100}, {"A", 1, 100}}, {}, 5, 205, 0, "0 5"},
         {1, {{"A", 2, 100}}, 0, 10, 210, 0, "10"},
         {1, {{"A", 2, 100}}, 12, 12, 212, 0, "12"},
     };
     for (const auto &c : cases) {
         Purchases test;
+        test.shop.add("goods", {{"goodno", "EGGS"}, {"notaxmk", 1}});
         test.shop.settings.set(Setting::pur_tax_editable, c.typedTax.has_value());
         test.write(c.taxKind, c.bought);
         test.header.set("tax", c.typedTax.value_or(99));
