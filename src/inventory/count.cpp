@@ -25,7 +25,7 @@ LinesSpec countLines() {
                     {.field = number("目前庫存", "baseqty").quantity(), .characters = 8, .passed = true},
                     {.field = number("實際盤點", "factqty").quantity(), .characters = 8, .confirms = true},
                     {number("盤盈(+)/虧(-)", "tradeqty").quantity().readOnly(), 12},
-                    {number("成本", "cost").price().when(seesCost), 7},
+                    {.field = number("成本", "cost").price().when(seesCost), .characters = 7, .passed = true},
                     {.field = number("序", "pkno"), .characters = 4, .passed = true}},
     };
 }

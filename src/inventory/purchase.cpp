@@ -53,19 +53,32 @@ void showTotals(RecordWindow &window, const Row &header) {
 }
 
 void workOutTotals(RecordWindow &window, Row header) {
-    totalPurchase(window.shop().settings, header, window.lines()->lines());
+    totalPurchase(window.shop(), header, window.lines()->lines());
     showTotals(window, header);
 }
 
-void followLines(RecordWindow &window) {
-    Row header = window.draft();
-    dropOwnTax(header, taxKindOf(header));
-    workOutTotals(window, header);
+// While a purchase is written, the window knows which tax its lines gave last and whether the box has another
+// one that somebody typed.
+constexpr const char *taxOfLines = "taxOfLines", *taxWasTyped = "taxWasTyped";
+
+QString taxGivenBy(RecordWindow &window, const Row &header) {
+    return taxOnTop(window.shop(), header, window.lines()->lines()).text();
 }
 
-void followTaxKind(RecordWindow &window) {
+void noteTax(RecordWindow &window) {
+    const Row header = window.draft();
+    const QString given = taxGivenBy(window, header);
+    window.setProperty(taxOfLines, given);
+    window.setProperty(taxWasTyped, header["tax"].number().text() != given);
+}
+
+/// After a change of lines or tax kind.
+void followLines(RecordWindow &window) {
     Row header = window.draft();
-    dropOwnTax(header, TaxKind::Added); // the kind is a new one already, and no other gives a tax
+    const QString given = taxGivenBy(window, header);
+    if (given != window.property(taxOfLines).toString() && !window.property(taxWasTyped).toBool())
+        header.set("tax", Decimal());
+    window.setProperty(taxOfLines, given);
     workOutTotals(window, header);
 }
 
@@ -78,8 +91,11 @@ void checkDate(RecordWindow &window) {
 
 void followField(RecordWindow &window, const std::string &column) {
     if (column == "tradedate") checkDate(window);
-    if (column == "taxmark") followTaxKind(window);
-    if (column == "tax") workOutTotals(window, window.draft());
+    if (column == "taxmark") followLines(window);
+    if (column == "tax") {
+        workOutTotals(window, window.draft());
+        noteTax(window);
+    }
     if (column != "supno") return;
     Row header = window.draft();
     takeSupplier(window.shop(), header);
@@ -97,16 +113,19 @@ void askTaxRate(RecordWindow &window) {
     if (!dialog.confirm(form)) return;
     form->takeInto(header);
     header.set("tax", Decimal());
-    totalPurchase(window.shop().settings, header, window.lines()->lines());
+    totalPurchase(window.shop(), header, window.lines()->lines());
     window.setDraft(header);
+    noteTax(window);
 }
 
 void takeTaxOut(RecordWindow &window) {
     Row header = window.draft();
     Rows lines = window.lines()->lines();
-    takeTaxOutOfPrices(window.shop().settings, header, lines);
+    takeTaxOutOfPrices(window.shop(), header, lines);
     window.lines()->setLines(std::move(lines));
     window.setDraft(header);
+    noteTax(window);
+    window.setProperty(taxWasTyped, false); // rounded prices can leave another tax than the lines give
 }
 
 void needBrowsing(const RecordWindow &window) {
@@ -177,7 +196,12 @@ void addPurchaseWindow(WindowTable &windows) {
                      .buttons = buttons(),
                      .opened = prepare,
                      .fresh = [](RecordWindow &window, Row &header) { startPurchase(window.shop(), header); },
-                     .adding = showSupplier,
+                     .adding =
+                         [](RecordWindow &window) {
+                             showSupplier(window);
+                             noteTax(window);
+                         },
+                     .editing = noteTax,
                      .shown = [](RecordWindow &window, const Row &) { showSupplier(window); },
                      .filled = followField,
                      .lineFilled = fillPurchaseLine,

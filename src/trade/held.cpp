@@ -13,7 +13,12 @@ std::vector<SaleLine> linesOf(Store &store, const char *view, const QString &num
         Row line = store.blank("opitem");
         line.take(stored);
         line.set("tradeno", "");
-        lines.emplace_back(std::move(line), LineGoods(store.find("goods", "goodno", stored["goodno"])));
+        SaleLine &added =
+            lines.emplace_back(std::move(line), LineGoods(store.find("goods", "goodno", stored["goodno"])));
+        if (!added.isAttached()) continue;
+        // What belongs to another line costs nothing itself, so no levy can be in its price.
+        added.goods.levy = 0;
+        added.goods.levyUntaxed = false;
     }
     return lines;
 }

@@ -9,20 +9,17 @@
 
 namespace {
 
-/// The tax that comes on top of an amount with this tax kind.
-Decimal taxOnTop(const Row &header, TaxKind kind, Decimal amount) {
-    return kind == TaxKind::Added ? Decimal::ratio(amount, taxRateOf(header), 100, 0) : Decimal();
-}
-
-void setTax(const Settings &settings, Row &header, Rows &lines) {
-    const SaleRules rules = SaleRules::from(settings);
+void setTax(const Shop &shop, Row &header, Rows &lines) {
+    const SaleRules rules = SaleRules::from(shop.settings);
     const TaxKind kind = taxKindOf(header);
     const Decimal rate = taxRateOf(header), total = header["tamount"].number();
     header.set("tax2",
                kind == TaxKind::Included ? containedTax(total, rate, rules.amountDecimals) : Decimal());
 
     shareTax(lines, header[kind == TaxKind::Added ? "tax" : "tax2"].number(), rate, [&](const Row &line) {
-        return std::optional(taxOfLine(lineAmount(settings, line), kind, rate, rules));
+        const bool taxed = kind != TaxKind::Added || bearsTax(shop, line);
+        return taxed ? std::optional(taxOfLine(lineAmount(shop.settings, line), kind, rate, rules))
+                     : std::nullopt;
     });
 }
 
@@ -79,25 +76,32 @@ Decimal subtotalOf(const Settings &settings, const Rows &lines) {
     return sum;
 }
 
-void totalPurchase(const Settings &settings, Row &header, const Rows &lines) {
-    const Decimal subtotal = subtotalOf(settings, lines);
-    Decimal tax = settings.on(Setting::pur_tax_editable) ? header["tax"].number().rounded(0) : Decimal();
-    if (tax.isZero()) tax = taxOnTop(header, taxKindOf(header), subtotal);
+Decimal taxOnTop(const Shop &shop, const Row &header, const Rows &lines) {
+    if (taxKindOf(header) != TaxKind::Added) return {};
+    Decimal taxed;
+    shop.store.readTogether([&] {
+        for (const Row &line : lines)
+            if (bearsTax(shop, line)) taxed += lineAmount(shop.settings, line);
+    });
+    return Decimal::ratio(taxed, taxRateOf(header), 100, 0);
+}
+
+void totalPurchase(const Shop &shop, Row &header, const Rows &lines) {
+    const Decimal subtotal = subtotalOf(shop.settings, lines);
+    Decimal tax = shop.settings.on(Setting::pur_tax_editable) ? header["tax"].number().rounded(0) : Decimal();
+    if (tax.isZero()) tax = taxOnTop(shop, header, lines);
     header.set("amount", subtotal);
     header.set("tax", tax);
     header.set("tamount", subtotal + tax);
 }
 
-void dropOwnTax(Row &header, TaxKind kind) {
-    if (header["tax"].number() == taxOnTop(header, kind, header["amount"].number()))
-        header.set("tax", Decimal());
-}
-
-void takeTaxOutOfPrices(const Settings &settings, Row &header, Rows &lines) {
+void takeTaxOutOfPrices(const Shop &shop, Row &header, Rows &lines) {
+    const Settings &settings = shop.settings;
     Rows net = lines;
     for (Row &line : net)
-        line.set("saleprice", withoutTax(line["saleprice"].number(), taxRateOf(header),
-                                         settings.number(Setting::sys_price_decimals)));
+        if (bearsTax(shop, line))
+            line.set("saleprice", withoutTax(line["saleprice"].number(), taxRateOf(header),
+                                             settings.number(Setting::sys_price_decimals)));
     const Decimal total = subtotalOf(settings, lines), tax = (total - subtotalOf(settings, net)).rounded(0);
     // Where all prices are too low to be rounded down, the tax stays in them.
     const bool staysIn = tax.isZero() && !total.isZero();
@@ -110,8 +114,8 @@ void takeTaxOutOfPrices(const Settings &settings, Row &header, Rows &lines) {
 
 void bookPurchase(Shop &shop, const Row &stored, Row &header, Rows &lines) {
     putLinesInOrder(header, lines);
-    totalPurchase(shop.settings, header, lines);
-    setTax(shop.settings, header, lines);
+    totalPurchase(shop, header, lines);
+    setTax(shop, header, lines);
     replace(shop, stored, header, lines);
 }
 

@@ -13,13 +13,12 @@ void startPurchase(const Shop &shop, Row &header);
 void takeSupplier(const Shop &shop, Row &header);
 
 Decimal subtotalOf(const Settings &settings, const Rows &lines);
+/// The tax that comes on top of these lines. Goods that are free of tax bear none.
+Decimal taxOnTop(const Shop &shop, const Row &header, const Rows &lines);
 /// Subtotal, tax and total of the header. Where the shop types the tax, one that isn't 0 stays.
-void totalPurchase(const Settings &settings, Row &header, const Rows &lines);
-/// For a change of lines or tax kind: empties the tax if it is the one that this kind gives for the header's
-/// amount, so that totalPurchase() works it out anew. Any other was typed.
-void dropOwnTax(Row &header, TaxKind kind);
+void totalPurchase(const Shop &shop, Row &header, const Rows &lines);
 /// Takes the tax out of unit prices that were typed with it. The total stays.
-void takeTaxOutOfPrices(const Settings &settings, Row &header, Rows &lines);
+void takeTaxOutOfPrices(const Shop &shop, Row &header, Rows &lines);
 
 /// Completes header and lines for storing, and moves stock and average costs for them. `stored` is the header
 /// that they replace, empty for a new purchase. Call it inside the write() that stores them, before it does.

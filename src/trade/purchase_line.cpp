@@ -77,6 +77,10 @@ Row pickedLine(const Shop &shop, const Row &header, const QString &code, Decimal
     return line;
 }
 
+bool bearsTax(const Shop &shop, const Row &line) {
+    return !shop.store.readValue("SELECT notaxmk FROM goods WHERE goodno = ?", {line["goodno"]}).on();
+}
+
 bool isByCatty(const Shop &shop, const Row &line) {
     const QString catty = shop.settings.text(Setting::goods_catty_unit);
     const Value unit = shop.store.readValue("SELECT unit FROM goods WHERE goodno=?", {line["goodno"]});

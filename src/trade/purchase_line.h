@@ -17,6 +17,8 @@ void convertPrice(const Shop &shop, Row &line);
 /// The line for goods that were ticked in a list. Goods without a default price get their average cost.
 Row pickedLine(const Shop &shop, const Row &header, const QString &code, Decimal quantity);
 
+/// Whether the supplier charges tax on the line's goods.
+bool bearsTax(const Shop &shop, const Row &line);
 bool isByCatty(const Shop &shop, const Row &line);
 /// Quantity and remark from the catties and taels of the line.
 void weighLine(const Shop &shop, Row &line);

@@ -188,9 +188,8 @@ Row storeReturn(Shop &shop, const Row &sale, Row header, Rows lines) {
     return header;
 }
 
-/// The line that is to be returned, as it is stored at this moment.
-Row soldLine(const Shop &shop, const Row &asked) {
-    const Rows left = whatIsLeft(shop, shop.store.read(soldLines("i.tradeno = ?"), {asked["tradeno"]}));
+/// The line that is to be returned, as it is stored at this moment, among those that are `left` of its sale.
+Row soldLine(const Rows &left, const Row &asked) {
     const auto sold = std::ranges::find(left, asked["id"], [](const Row &line) { return line["id"]; });
     if (sold == left.end() || asked["tradeqty2"].number() > (*sold)["left"].number())
         throw Refusal("S 退貨數大於可退貨的數量,請檢查");
@@ -232,23 +231,47 @@ void payBack(const Shop &shop, const Row &sale, Row &header, Decimal due) {
     payFrom("cashpay", rest);
 }
 
+/// The allowance at the checkout for a part of a line.
+Decimal allowanceOf(const LineShare &share, const Part &part, int decimals) {
+    // Rounded by itself, the allowance could exceed the amount.
+    if (share.due == share.amount + share.tax) return {};
+    return part.of(share.amount, decimals) + part.of(share.tax, decimals) - part.of(share.due, decimals);
+}
+
+/// What earlier returns gave back too much, because the allowance was raised after them.
+Decimal allowanceLeftOut(const Shop &shop, const Row &sale, const std::map<qint64, LineShare> &shares,
+                         const Rows &left, int decimals) {
+    Decimal open = sale["discount"].number();
+    for (const Row &line : left) {
+        const Decimal quantity = line["left"].number();
+        open -= allowanceOf(shares.at(line["id"].integer()), {line["tradeqty"].number(), quantity, quantity},
+                            decimals);
+    }
+    for (const Row &refund :
+         shop.store.read("SELECT discount FROM outp WHERE mtradeno = ? AND outmark = 0", {sale["tradeno"]}))
+        open += refund["discount"].number();
+    return std::max(Decimal(), open);
+}
+
 Row returnLine(Shop &shop, const ReturnDesk &at, const Row &asked) {
     const Row sale = standingSale(shop.store, asked["tradeno"]);
     if (!sale["recpno"].isBlank()) throw Refusal("S 選擇的銷貨明細,已有開發票,不可做退貨,請用作廢處理");
     const Decimal quantity = asked["tradeqty2"].number();
     if (quantity <= 0) throw Refusal("S 退貨數必須大於 0,請檢查");
-    const Row sold = soldLine(shop, asked);
+    const Rows left = whatIsLeft(shop, shop.store.read(soldLines("i.tradeno = ?"), {asked["tradeno"]}));
+    const Row sold = soldLine(left, asked);
     if (asked["saleprice"].number() > sold["saleprice"].number() ||
         asked["bdiscount"].number() < std::min(Decimal(), sold["bdiscount"].number()))
         throw Refusal("S 退貨金額不可高於原來的售價,請檢查");
     const Part part{sold["tradeqty"].number(), sold["left"].number(), quantity};
 
     const int decimals = shop.settings.number(Setting::sys_amount_decimals);
-    const LineShare share = sharesOf(shop, sale).at(sold["id"].integer());
+    const auto shares = sharesOf(shop, sale);
+    const LineShare &share = shares.at(sold["id"].integer());
     const Decimal itsAmount = part.of(share.amount, decimals), itsTax = part.of(share.tax, decimals);
-    // Rounded by itself, the allowance could exceed the amount.
-    const bool allowed = share.due != share.amount + share.tax;
-    const Decimal allowance = allowed ? itsAmount + itsTax - part.of(share.due, decimals) : Decimal();
+    const Decimal allowance =
+        std::min(allowanceOf(share, part, decimals) + allowanceLeftOut(shop, sale, shares, left, decimals),
+                 itsAmount + itsTax);
     const Decimal change = changeOf(shop.settings, asked, sold), amount = itsAmount + change,
                   tax = change.isZero() ? itsTax : Decimal::ratio(itsTax, amount, itsAmount, decimals),
                   due = amount + tax - allowance;

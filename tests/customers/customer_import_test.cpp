@@ -12,6 +12,16 @@ struct RecordImportTest : WholeProgram {
         click(window, "匯入");
         return shop.messages.last();
     }
+    /// Imports twice: the question is first answered with No, then with Yes.
+    void answerBoth(QWidget &window, const char *question, const std::function<void(bool imported)> &check) {
+        for (const Answer answer : {Answer::No, Answer::Yes}) {
+            shop.messages.asked.clear();
+            shop.messages.answers = {answer};
+            EXPECT_EQ(told(window), answer == Answer::No ? "S資料未匯入" : "S 更新完成");
+            EXPECT_TRUE(shop.messages.asked.at(0).startsWith(question));
+            check(answer == Answer::Yes);
+        }
+    }
 };
 }
 
@@ -82,14 +92,9 @@ TEST_F(RecordImportTest, AnOldMemberListAsksBeforeItChangesMovedBalances) {
         click(window, "CSV");
         put(window, "file", file);
         put(window, "field2", "prepay");
-        for (const Answer answer : {Answer::No, Answer::Yes}) {
-            shop.messages.asked.clear();
-            shop.messages.answers = {answer};
-            click(window, "匯入");
-            EXPECT_TRUE(shop.messages.asked.at(0).startsWith("N有 1 位客戶"));
-            EXPECT_EQ(shop.messages.last(), answer == Answer::No ? "S資料未匯入" : "S 更新完成");
-            EXPECT_EQ(balanceOf(shop.store, Balance::Prepaid, "C1"), answer == Answer::No ? 941 : 500);
-        }
+        answerBoth(window, "N有 1 位客戶", [&](bool imported) {
+            EXPECT_EQ(balanceOf(shop.store, Balance::Prepaid, "C1"), imported ? 500 : 941);
+        });
         click(window, "離開");
     });
     desk.open("ctmin");
@@ -107,14 +112,9 @@ TEST_F(RecordImportTest, AnOldPriceListAsksBeforeItChangesCostsThatPurchasesMade
         put(window, "file", file);
         put(window, "field2", "cost");
         put(window, "field3", "listprice");
-        for (const Answer answer : {Answer::No, Answer::Yes}) {
-            shop.messages.asked.clear();
-            shop.messages.answers = {answer};
-            click(window, "匯入");
-            EXPECT_TRUE(shop.messages.asked.at(0).startsWith("N有 2 項貨品已有進貨"));
-            EXPECT_EQ(shop.store.find("goods", "goodno", "A")["cost"].number(),
-                      answer == Answer::No ? 120 : 100);
-        }
+        answerBoth(window, "N有 2 項貨品已有進貨", [&](bool imported) {
+            EXPECT_EQ(shop.store.find("goods", "goodno", "A")["cost"].number(), imported ? 100 : 120);
+        });
         click(window, "離開");
     });
     desk.open("goodsin");

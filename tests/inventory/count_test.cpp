@@ -50,8 +50,11 @@ struct CountWindow : StockDesk {
                                              {stock_csv_wh_col, 2}})
             shop.settings.set(setting, value);
     }
+    /// Without the empty one that follows a quantity.
     static QString lines(RecordWindow &window) {
-        return all(window.lines()->lines(), {"pkno", "goodno", "stno", "baseqty", "factqty", "cost"});
+        Rows counted = window.lines()->lines();
+        std::erase_if(counted, [](const Row &line) { return line["goodno"].isBlank(); });
+        return all(counted, {"pkno", "goodno", "stno", "baseqty", "factqty", "cost"});
     }
 };
 }
@@ -216,8 +219,8 @@ TEST_F(CountWindow, GoodsInSeveralLinesMoveTheStockToWhatWasCountedInAll) {
         Answer addsUp;
         const char *held;
     } counts[] = {{"A\r\r8\r", true, Answer::None, "W1:A:8 W1:C:4 W2:A:3"},
-                  {"A\r\r5\r\rA\r\r6\r", false, Answer::No, "W1:A:8 W1:C:4 W2:A:3"},
-                  {"A\r\r5\r\rA\r\r6\r", false, Answer::Yes, "W1:A:11 W1:C:4 W2:A:3"}};
+                  {"A\r\r5\rA\r\r6\r", false, Answer::No, "W1:A:8 W1:C:4 W2:A:3"},
+                  {"A\r\r5\rA\r\r6\r", false, Answer::Yes, "W1:A:11 W1:C:4 W2:A:3"}};
     for (const auto &count : counts)
         in("chkstock", [&](RecordWindow &window) {
             window.press("newbtn");

@@ -274,6 +274,21 @@ TEST_F(PurchaseWindow, ATaxFollowsTheLinesAndTheKindUnlessItWasTyped) {
     EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"tax", "tamount"}), "4:204");
 }
 
+TEST_F(PurchaseWindow, ATaxThatWasTakenOutOfRoundedPricesStaysUntilTheLinesChange) {
+    shop.settings.set(Setting::pur_tax_editable, true);
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        type(window, "A\r7\r100\r");
+        click(window, "taxout");
+        for (const auto &[keys, totals] :
+             {std::pair("\r\r\r", "665:35:700"), {"\r70\r\r", "6650:333:6983"}}) {
+            press(window, Qt::Key_F6);
+            type(window, keys);
+            EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), totals);
+        }
+    });
+}
+
 TEST_F(PurchaseWindow, TheTaxStaysInPricesThatAreTooLowToLoseIt) {
     shop.settings.set(Setting::pur_tax_editable, true);
     in("input", [&](RecordWindow &window) {

@@ -26,6 +26,13 @@ struct CheckoutTest : testing::Test, TestDesk {
         line.setPrice(price);
         sale.append(std::move(line));
     }
+    /// The payment proposes the member's money by itself.
+    void sellToMemberWithPrepaid(int balance) {
+        shop.settings.set(Setting::pre_enabled, true);
+        shop.settings.set(Setting::pre_offset_autofill, true);
+        shop.add("ctm", {{"ctmno", "P1"}, {"prepay", balance}});
+        sale.set("ctmno", "P1");
+    }
     /// `steps` happen in the payment window. True when the sale was stored.
     bool pay(const std::function<void(QWidget &)> &steps) {
         if (steps) inDialog(steps);
@@ -305,10 +312,7 @@ TEST_F(CheckoutTest, ADrawerThatStaysShutIsToldAfterThePapers) {
 }
 
 TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
-    shop.settings.set(Setting::pre_enabled, true);
-    shop.settings.set(Setting::pre_offset_autofill, true);
-    shop.add("ctm", {{"ctmno", "P1"}, {"prepay", 30}});
-    sale.set("ctmno", "P1");
+    sellToMemberWithPrepaid(30);
     sell("A001", 35);
     EXPECT_FALSE(pay([&](QWidget &payment) {
         EXPECT_EQ(sale.tender(Tender::Other2), Decimal(30));
@@ -333,10 +337,7 @@ TEST_F(CheckoutTest, PrepaidMoneyIsTakenFirstAndComesBack) {
 }
 
 TEST_F(CheckoutTest, PrepaidMoneyIsProposedOnlyInThePayment) {
-    shop.settings.set(Setting::pre_enabled, true);
-    shop.settings.set(Setting::pre_offset_autofill, true);
-    shop.add("ctm", {{"ctmno", "P1"}, {"prepay", 3000}});
-    sale.set("ctmno", "P1");
+    sellToMemberWithPrepaid(3000);
     sell("A002", 380);
     shop.settings.set(Setting::pos_pay_off_enabled, true);
     shop.settings.set(Setting::pos_pay_off_other2, '1');

@@ -136,7 +136,7 @@ TEST_F(EInvoiceFilesTest, BothMessagesToTheByte) {
 }
 
 TEST_F(EInvoiceFilesTest, WhatTheSaleChangesInItsMessages) {
-    shop.add("ctm", {{"ctmno", "C1"}, {"ctmname", "王\n小明"}});
+    shop.add("ctm", {{"ctmno", "C1"}, {"ctmname", "王\n小明"}, {"ctmidno", "12345675"}});
     const QString delivery = "DonateMark CarrierType CarrierId2 PrintMark NPOBAN";
     const auto half = [](int dollars) { return Decimal(dollars) + Decimal::from(u"0.5"); };
     const struct {
@@ -146,6 +146,8 @@ TEST_F(EInvoiceFilesTest, WhatTheSaleChangesInItsMessages) {
     } cases[] = {
         {{}, "Identifier Name", "04595257|好味餅店|0000000000|0042"},
         {{{"ctmno", "C1"}}, "Name", "好味餅店|王 小明"},
+        {{{"ctmno", "C1"}, {"idno", "12345675"}}, "Name", "好味餅店|王 小明"},
+        {{{"ctmno", "C1"}, {"idno", "04595257"}}, "Name", "好味餅店|04595257"},
         {{{"carryid", "/ABC+123"}, {"loveid", "919"}}, delivery, "0|3J0002|/ABC+123|N"},
         {{{"carryid", "AB123456789"}}, "CarrierType", "CQ0001"},
         {{{"loveid", "0919"}, {"donamark", 1}}, delivery, "1|||N|0919"},

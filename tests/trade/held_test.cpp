@@ -93,3 +93,16 @@ TEST(HeldSale, OfAnOlderInstallationTakesWhatItLacksFromTheOpenOne) {
     EXPECT_EQ(cashier.sale.taxKind(), TaxKind::Included);
     EXPECT_EQ(cashier.sale["chkcode"].text(), "0815");
 }
+
+TEST(HeldSale, ALevyOnAnItemOfASetMealLowersNoTax) {
+    TestShop shop;
+    shop.settings.set(Setting::tax_per_item, true);
+    shop.add("goods", {{"goodno", "WINE"}, {"staxmk", 1}, {"stax", 20}});
+    shop.add("toutp", {{"tradeno", "H"}, {"taxmark", 1}, {"taxrate", 5}});
+    shop.add("topitem", {{"tradeno", "H"}, {"goodno", "MEAL"}, {"tradeqty", 1}, {"saleprice", 200}});
+    shop.add("topitem",
+             {{"tradeno", "H"}, {"pkno", 2}, {"goodno", "WINE"}, {"tradeqty", 1}, {"okind", "附"}});
+    TestCashier cashier(shop);
+    recallSale(shop, cashier.sale, "H");
+    EXPECT_EQ(cashier.sale["tamount"].number(), 210);
+}

@@ -3,6 +3,7 @@
 #include "trade/movements.h"
 #include "trade/refund.h"
 #include "trade/returns.h"
+#include "trade/sale_repair.h"
 #include "trade/unpaid.h"
 #include "trade/void.h"
 
@@ -78,6 +79,18 @@ TEST_F(ReturnsTest, WhatIsTypedIntoARowChangesItsRefundButNeverBelowZero) {
     EXPECT_EQ(refund("saleprice", 80, 1), "-79"); // 80 and its tax, less a third of the allowance
     EXPECT_EQ(refund("bdiscount", 45, 1), "-90"); // 10 more for each
     EXPECT_EQ(refund("tradeqty2", 1, 1), "-100");
+}
+
+TEST_F(ReturnsTest, AnAllowanceThatWasTypedAfterAReturnIsNeverPaidBack) {
+    const QString number = sell(shop, {{"G1", 3, 100}, {"G2", 1, 100}}, {{"taxmark", 2}});
+    giveBack(returnable().front(), 1);
+    const Row loaded = shop.store.find("outp", "tradeno", number);
+    Row changed = loaded;
+    changed.take({{"cashpay", 320}, {"moneypay", 320}, {"discount", 80}});
+    repairSale(shop, loaded, changed, 80);
+    QStringList paid;
+    for (int i = 0; i < 3; ++i) paid << giveBack(returnable().front(), 1)["cashpay"].text();
+    EXPECT_EQ(paid.join(' '), "-60 -80 -80");
 }
 
 TEST_F(ReturnsTest, AReturnUsesUpItsOwnLineAndOneThatNamesNoneTheFirst) {
