@@ -8,8 +8,6 @@
 #include "store/rows.h"
 #include "trade/discounts.h"
 #include "trade/sale_customer.h"
-#include "trade/service_charge.h"
-#include "trade/tax.h"
 #include "trade/weight.h"
 #include <algorithm>
 
@@ -33,31 +31,21 @@ constexpr ReceiptPrinter printers[] = {
 struct Amounts {
     Decimal charge, amount, tax, total;
 
-    Amounts(Shop &shop, const SalePaper &paper) {
+    Amounts(Shop &shop, const SalePaper &paper)
+        : amount(paper.sale["amount"].number())
+        , tax(paper.sale["tax"].number())
+        , total(paper.sale["tamount"].number()) {
         const Settings &settings = shop.settings;
-        const Row &sale = paper.sale;
-        amount = sale["amount"].number();
-        tax = sale["tax"].number();
-        if (!paper.paid && settings.on(Setting::pos_slip_service_charge) &&
-            !hasCharge(settings, paper.lines)) {
-            charge = serviceCharge(settings, amount);
-            amount += charge;
-            tax = taxWith(shop, paper, charge);
-        }
-        total = charge.isZero() ? sale["tamount"].number() : amount + tax;
-    }
-    /// The tax of the open sale with this service charge, as the checkout will work it out.
-    static Decimal taxWith(Shop &shop, const SalePaper &paper, Decimal charge) {
-        const SaleRules rules = SaleRules::from(shop.settings);
-        Rows lines = paper.lines;
-        Row &added = lines.emplace_back(shop.store.blank("opitem"));
-        added.set("goodno", specialGoods(shop.settings, Setting::pos_service_charge_goods));
-        added.set("tradeqty", Decimal(1));
-        added.set("saleprice", charge);
-        SaleSums sums;
-        for (const Row &line : lines)
-            sums += SaleLine(line, LineGoods(shop.store.find("goods", "goodno", line["goodno"]))).sums(rules);
-        return addedTax(sums, taxKindOf(paper.sale), paper.sale["taxrate"].number(), rules);
+        if (paper.paid || !settings.on(Setting::pos_slip_service_charge) || hasCharge(settings, paper.lines))
+            return;
+        Sale open(paper.sale, shop.store.blank("opitem"), SaleRules::from(settings));
+        for (const Row &line : paper.lines)
+            open.append(SaleLine(line, LineGoods(shop.store.find("goods", "goodno", line["goodno"]))));
+        const SaleDue due = dueOf(shop, open, open.taxKind());
+        charge = due.charge;
+        amount = due.amount + charge;
+        tax = due.tax;
+        total = due.total;
     }
     static bool hasCharge(const Settings &settings, const Rows &lines) {
         const QString goods = specialGoods(settings, Setting::pos_service_charge_goods);

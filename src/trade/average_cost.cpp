@@ -54,9 +54,9 @@ Row fieldsOf(const std::optional<Notes> &notes) {
             {"newcost", notes->newCost.isZero() ? unknownCost : notes->newCost}};
 }
 
-/// What the rest costs when goods go back to the supplier. Those that were dearer than the average take that
-/// with them; a lower price is only what the supplier still gives for them. Some of them may have been sold,
-/// so the cost falls no further than it was below their price.
+/// What the rest costs when goods go back to the supplier. Goods that were dearer than the average lower it,
+/// but by no more than the difference, since others of that delivery may have been sold. A lower price leaves
+/// it alone: it is only what the supplier still gives for them.
 Decimal costOfRest(Decimal held, Decimal cost, const Delivery &sentBack) {
     const Decimal left = held + sentBack.quantity,
                   price = Decimal::ratio(sentBack.value, 1, sentBack.quantity, costDecimals);

@@ -150,7 +150,11 @@ Row lineOfReturn(const Shop &shop, const Row &sold, const Part &part, Decimal pr
     line.set("saleprice2", price);
     line.set("discrate", 100);
     line.set("gamount", lineAmount(shop.settings, line));
-    for (const char *rate : {"rate1", "rate2", "rate3", "rate4", "rate5"}) line.set(rate, sold[rate]);
+    // The commission was on the whole price, also where a discount on the sale lowers what comes back.
+    const Decimal highestRate = 99999;
+    for (const char *rate : {"rate1", "rate2", "rate3", "rate4", "rate5"})
+        line.set(rate, std::min(highestRate,
+                                Decimal::ratio(sold[rate].number(), sold["saleprice"].number(), price, 4)));
     return line;
 }
 

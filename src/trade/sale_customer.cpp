@@ -98,10 +98,19 @@ void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer) {
     takeRates(shop.settings, sale, customer);
 }
 
+Row ratesOf(const Settings &settings, const Row &customer) {
+    if (!settings.on(Setting::staff_comm_enabled) || !settings.is(Setting::staff_comm_basis, '0')) return {};
+    const auto rate = [&](const char *field) { return customer ? customer[field] : Value(); };
+    return {{"rate1", rate("cmrate1")},
+            {"rate2", rate("cmrate2")},
+            {"rate3", rate("cmrate3")},
+            {"rate4", rate("cmrate4")},
+            {"rate5", rate("cmrate5")}};
+}
+
 void takeRates(const Settings &settings, Sale &sale, const Row &customer) {
-    if (!settings.on(Setting::staff_comm_enabled) || !settings.is(Setting::staff_comm_basis, '0')) return;
-    for (const char *share : {"1", "2", "3", "4", "5"})
-        sale.set(std::string("rate") + share, customer[std::string("cmrate") + share]);
+    const Row rates = ratesOf(settings, customer);
+    for (int at = 0; at < rates.size(); ++at) sale.set(rates.name(at), rates.at(at));
 }
 
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber) {

@@ -25,7 +25,9 @@ void checkMembership(const Shop &shop, const Row &customer);
 void giveSaleTo(const Shop &shop, Sale &sale, const Row &customer);
 /// checkMembership() and then giveSaleTo().
 void setCustomer(Shop &shop, Sale &sale, const Row &customer);
-/// The customer's commission rates, where commissions go by customer.
+/// The fields of a sale's header with the customer's commission rates, 0 for nobody on file. An empty row
+/// where commissions don't go by customer.
+Row ratesOf(const Settings &settings, const Row &customer);
 void takeRates(const Settings &settings, Sale &sale, const Row &customer);
 
 /// The buyer's business number on the invoice. An empty one makes the buyer a consumer.

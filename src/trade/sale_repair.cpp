@@ -76,21 +76,18 @@ void followBuyer(Shop &shop, const Row &loaded, Row &changed) {
 
 /// Gives the commissions by customer to those of the new one. Amounts that were typed stay.
 void followCommissions(Shop &shop, const Row &loaded, Row &changed) {
-    const Settings &settings = shop.settings;
-    if (!settings.on(Setting::staff_comm_enabled) || !settings.is(Setting::staff_comm_basis, '0')) return;
-    const std::string persons[] = {"1", "2", "3", "4", "5"};
-    for (const std::string &person : persons)
-        if (changed["comm" + person] != loaded["comm" + person]) return;
-    const Row customer = shop.store.find("ctm", "ctmno", changed["ctmno"]);
-    for (const std::string &person : persons)
-        changed.set("rate" + person, customer ? customer["cmrate" + person] : Value());
+    const Row rates = ratesOf(shop.settings, shop.store.find("ctm", "ctmno", changed["ctmno"]));
+    if (!rates) return;
+    for (const char *amount : {"comm1", "comm2", "comm3", "comm4", "comm5"})
+        if (changed[amount] != loaded[amount]) return;
+    changed.take(rates);
     Decimal net = loaded["amount"].number();
     if (taxKindOf(loaded) == TaxKind::Included)
         net -= shop.store
                    .readValue("SELECT sum(taxamt) AS [tax:amount] FROM opitem WHERE tradeno = ?",
                               {loaded["tradeno"]})
                    .number();
-    shareByRates(changed, net, SaleRules::from(settings));
+    shareByRates(changed, net, SaleRules::from(shop.settings));
 }
 
 /// Puts the sale on the bill of its customer and date.

@@ -260,7 +260,7 @@ TEST_F(ReturnsTest, TakesBackTheCommissionOnWhatCameBack) {
     const struct {
         char basis;
         const char *sold, *piece;
-    } cases[] = {{'0', "50", "-10"}, {'1', "31.5", "-10.5"}};
+    } cases[] = {{'0', "40", "-8"}, {'1', "31.5", "-10.5"}};
     for (const auto &[basis, sold, piece] : cases) {
         shop.settings.set(Setting::staff_comm_basis, basis);
         const auto sellThem = [&] {
@@ -271,6 +271,7 @@ TEST_F(ReturnsTest, TakesBackTheCommissionOnWhatCameBack) {
             cashier.sale.edit(0, [](SaleLine &line) { line.setPrice(105), line.set("rate1", 10); });
             cashier.scan("G6");
             cashier.sale.edit(1, [](SaleLine &line) { line.setPrice(210); });
+            discountSaleTo(shop, cashier.sale, 80);
             cashier.pay();
             return cashier.save(false).header["tradeno"].text();
         };
