@@ -72,6 +72,16 @@ void noteTax(RecordWindow &window) {
     window.setProperty(taxWasTyped, header["tax"].number().text() != given);
 }
 
+/// 未稅 rounds each price by up to half a dollar: so much a stored tax can be off without having been typed.
+void noteStoredTax(RecordWindow &window) {
+    noteTax(window);
+    const Row header = window.draft();
+    Decimal rounded;
+    for (const Row &line : window.lines()->lines()) rounded += line["tradeqty"].number().abs() / 2;
+    const Decimal off = header["tax"].number() - taxOnTop(window.shop(), header, window.lines()->lines());
+    if (off.abs() <= rounded) window.setProperty(taxWasTyped, false);
+}
+
 /// After a change of lines or tax kind.
 void followLines(RecordWindow &window) {
     Row header = window.draft();
@@ -201,7 +211,7 @@ void addPurchaseWindow(WindowTable &windows) {
                              showSupplier(window);
                              noteTax(window);
                          },
-                     .editing = noteTax,
+                     .editing = noteStoredTax,
                      .shown = [](RecordWindow &window, const Row &) { showSupplier(window); },
                      .filled = followField,
                      .lineFilled = fillPurchaseLine,

@@ -281,11 +281,18 @@ TEST_F(PurchaseWindow, ATaxThatWasTakenOutOfRoundedPricesStaysUntilTheLinesChang
         type(window, "A\r7\r100\r");
         click(window, "taxout");
         for (const auto &[keys, totals] :
-             {std::pair("\r\r\r", "665:35:700"), {"\r70\r\r", "6650:333:6983"}}) {
+             {std::pair("\r\r\r", "665:35:700"), {"\r70\r\r", "6650:333:6983"}, {"\r7\r\r", "665:33:698"}}) {
             press(window, Qt::Key_F6);
             type(window, keys);
             EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), totals);
         }
+        window.form().focusOn("tax");
+        type(window, "35\r");
+        save(window);
+        window.press("editbtn");
+        press(window, Qt::Key_F6);
+        type(window, "\r70\r\r");
+        EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), "6650:333:6983") << "corrected later";
     });
 }
 
