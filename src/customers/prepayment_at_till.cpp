@@ -83,7 +83,7 @@ std::optional<Value> takeMoney(const Desk &desk, const Values &) {
     addSwitch(dialog, "receipt", "收據列印", "不列收據", receipt);
     if (mayAdjust(shop))
         dialog.buttons->add("調整", "Adjust", [&] {
-            dialog.desk.open("Scr_ppreout", {"ppreout", "rppreout", ""});
+            dialog.desk.open("Scr_ppreout", {"ppreout", "rppreout"});
         });
     dialog.buttons->stretch();
     dialog.buttons->addLeave("取消", "Cancel");

@@ -26,7 +26,7 @@ public:
     bool hasQuestions() const { return !m_disputes.empty(); }
     /// Asks about the documents that meet() has held back, and hands each over with the answer.
     void settle(const Ask &ask, const std::function<void(const Record &, bool comingHolds)> &each);
-    /// Tells of sales that are valid where they came from and stay voided here.
+    /// Tells of sales that are valid in this shop and stay voided on the other side.
     QStringList remarks() const;
 
 private:

@@ -78,7 +78,8 @@ public:
     void take(Record record) override {
         m_rows += 1 + record.lines.size();
         m_records.push_back(std::move(record));
-        if (!m_kind.whole() && m_rows >= rowsAtOnce) store();
+        const size_t most = m_kind.number == kinds::Customers ? customersAtOnce : rowsAtOnce;
+        if (!m_kind.whole() && m_rows >= most) store();
     }
 
     /// When no records came, the table stays as it is: a shop can't work without its shifts, warehouses and
@@ -100,6 +101,9 @@ private:
         m_store.write([&] {
             if (m_kind.whole()) return replaceTable();
             for (const Record &record : m_records) write(record);
+            // All of them belong to new customers, so there is nothing to ask. After a stop, the next run
+            // leaves these customers alone.
+            if (!m_replace) takeBalances();
         });
         m_records.clear();
         m_rows = 0;
@@ -197,6 +201,7 @@ private:
                         openImportedBalance(m_store, balance, next->first, m_today);
                     }
             });
+        m_balances.clear();
     }
 
     /// Lines that replace old ones keep what didn't come.

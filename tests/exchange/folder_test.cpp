@@ -86,6 +86,19 @@ TEST_F(FolderTest, AStoppedTransferKeepsWholeSalesAndRightBalances) {
     }
 }
 
+TEST_F(FolderTest, MembersThatCameBeforeAStopHaveTheirBalances) {
+    constexpr int members = 1200;
+    for (int i = 0; i < members; ++i)
+        shop.add("ctm", {{"ctmno", QString::number(10000 + i)}, {"datadate", today}, {"prepay", 500}});
+    shop.settings.set(Setting::xfer_folder_up_mode, '1');
+    int asked = 0;
+    const auto stop = [&](const QString &, double) { return ++asked < members - 1; };
+    EXPECT_THROW(sendToFolder(shop)->move(dataKind(Customers), {today, today}, stop), RunEnded);
+    EXPECT_GT(there("SELECT count(*) FROM ctm").toInt(), 0);
+    send(Customers);
+    EXPECT_EQ(there("SELECT count(*), sum(prepay) AS [all:amount] FROM ctm"), "1200 600000");
+}
+
 TEST_F(FolderTest, FetchesTheDocumentsOfItsDepartment) {
     addSale(other, "1", {}, {{"deptno", "NO"}});
     other.add("opitem", {{"tradeno", "1"},

@@ -7,6 +7,7 @@
 #include "framework/widgets/memo_edit.h"
 #include "framework/widgets/option_group.h"
 #include "framework/widgets/theme.h"
+#include "schema/codes.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>
@@ -24,11 +25,6 @@ bool holdsCodes(const FormField &field) {
         "lc(goodno|salesno)|account|(init|final|nowcount)\\d|first|last|count|sc[be]date|tindex)$");
     return codes.match(QString::fromStdString(field.column)).hasMatch() ||
            codes.match(QString::fromStdString(field.tableKey)).hasMatch();
-}
-
-bool isScanned(const FormField &field) {
-    constexpr std::array columns{"gbarcode", "membno", "tel1", "sno"};
-    return std::ranges::find(columns, field.column) != columns.end();
 }
 
 bool isLookedUp(const FormField &field) {
@@ -121,7 +117,7 @@ QWidget *FieldEditor::make() const {
     }
     // Nobody types a date behind another, nor scans a code there.
     if (m_field.kind == FormField::Date) line->setProperty("figure", true);
-    line->setProperty("scanned", isScanned(m_field));
+    line->setProperty("scanned", schema::isScanned(m_field.column));
     if (m_field.kind != FormField::Text || holdsCodes(m_field)) line->setInputMethodHints(Qt::ImhLatinOnly);
     if (m_field.kind == FormField::Secret) {
         line->setEchoMode(QLineEdit::Password);
@@ -144,7 +140,7 @@ Value FieldEditor::value(const QWidget *editor) const {
     default: break;
     }
     // Nobody looks for a code that begins with a blank.
-    const bool isCode = m_field.isKey || isScanned(m_field);
+    const bool isCode = m_field.isKey || schema::isScanned(m_field.column);
     return big5::fit(isCode ? typed.trimmed() : typed, std::numeric_limits<int>::max());
 }
 

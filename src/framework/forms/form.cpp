@@ -281,7 +281,7 @@ bool Form::refuse(Entry &entry, const QString &problem) {
     const QScopedValueRollback speaking(m_speaking, true);
     m_desk.shop.messages.msgbox(problem);
     auto *line = qobject_cast<QLineEdit *>(entry.editor);
-    if (line && m_desk.shop.settings.named("touchmode") == "!") line->clear();
+    if (line && emptiesRefused(m_desk.shop.settings)) line->clear();
     entry.editor->setFocus();
     if (line) selectRefused(*line);
     return false;

@@ -187,14 +187,11 @@ QString CellDelegate::fill(const QModelIndex &index, const QWidget *editor) cons
     return {};
 }
 
-/// On a touch screen it is quicker to type a wrong entry anew than to mend it.
-static bool emptiesRefused(const Shop &shop) { return shop.settings.named("touchmode") == "!"; }
-
 bool CellDelegate::take(QWidget *editor) {
     const QString problem = fill(cellOf(editor), editor);
     if (problem.isEmpty()) return true;
     auto *line = qobject_cast<QLineEdit *>(editor);
-    if (line && emptiesRefused(m_model->desk.shop)) line->clear();
+    if (line && emptiesRefused(m_model->desk.shop.settings)) line->clear();
     m_model->desk.shop.messages.msgbox(problem);
     if (line) selectRefused(*line);
     return false;
@@ -215,7 +212,7 @@ void CellDelegate::setModelData(QWidget *editor, QAbstractItemModel *, const QMo
             const QString problem = fill(cell, copy.get());
             if (problem.isEmpty()) return;
             m_model->desk.shop.messages.msgbox(problem);
-            m_reopen(cell, emptiesRefused(m_model->desk.shop) ? QString() : typed);
+            m_reopen(cell, emptiesRefused(m_model->desk.shop.settings) ? QString() : typed);
         },
         Qt::QueuedConnection);
 }

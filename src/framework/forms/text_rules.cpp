@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "base/text.h"
 #include "core/messages.h"
+#include "core/settings.h"
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QRegularExpression>
@@ -81,6 +82,8 @@ void dropSeparators(QLineEdit &line) {
     line.setText(QString(typed).remove(u','));
     line.setCursorPosition(int(before.size() - before.count(u',')));
 }
+
+bool emptiesRefused(const Settings &settings) { return settings.named("touchmode") == "!"; }
 
 void selectRefused(QLineEdit &line) {
     if (!line.property("figure").toBool()) line.selectAll();

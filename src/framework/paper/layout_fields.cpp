@@ -11,7 +11,7 @@ std::map<std::string, FieldUse> fieldsOf(const ReportLayout &layout) {
     };
     const auto add = [&](const ReportBand &band) {
         for (const ReportItem &item : band.items) {
-            if (!item.where.empty()) use(item.where.substr(item.where.starts_with('!')), FieldUse::Text);
+            if (!item.where.empty()) use(item.where, FieldUse::Text);
             for (const Part &part : item.text.parts) {
                 if (part.kind != Part::Field && part.kind != Part::Sum) continue;
                 const bool plain = part.kind == Part::Field && part.decimals.empty();

@@ -174,9 +174,8 @@ QString Report::heading(int page) const {
 
 bool Report::isWanted(const ReportItem &item, int row) const {
     if (item.where.empty()) return true;
-    const bool whereBlank = item.where.starts_with('!');
-    const Value *found = value(item.where.substr(whereBlank), row);
-    return (!found || found->isBlank()) == whereBlank;
+    const Value *found = value(item.where, row);
+    return (!found || found->isBlank()) == item.whereBlank;
 }
 
 bool Report::isNumber(const ReportText &text, int row) const {

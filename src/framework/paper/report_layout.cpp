@@ -99,7 +99,9 @@ ReportItem readItem(Reader &from) {
     }
     item.size = from.number("size");
     item.bold = from.on("bold");
-    item.where = from.text("where").toLower().toStdString();
+    const QString where = from.text("where").toLower();
+    item.whereBlank = where.startsWith(u'!');
+    item.where = where.sliced(item.whereBlank).toStdString();
     item.wrap = from.on("wrap");
     item.align = align(from, Qt::AlignLeft);
     return item;

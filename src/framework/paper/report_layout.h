@@ -41,8 +41,9 @@ struct ReportItem {
     ReportText text;
     double size = 0; ///< 0: the layout's
     bool bold = false;
-    std::string where = {}; ///< printed only where this field isn't blank, or is, with "!" before its name
-    bool wrap = false;      ///< the band grows when the text takes more lines than fit
+    std::string where = {};  ///< printed only where this field isn't blank
+    bool whereBlank = false; ///< only where it is, instead
+    bool wrap = false;       ///< the band grows when the text takes more lines than fit
     Qt::Alignment align = Qt::AlignLeft;
     Code::Kind code = Code::Auto;
     int version = 0;   ///< of a QR code; 0: the smallest

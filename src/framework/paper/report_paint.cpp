@@ -81,7 +81,7 @@ void drawLine(QPainter &painter, const QRectF &box, Qt::Alignment align, const Q
 double Report::growth(const ReportBand &band, int row) const {
     double most = 0;
     for (const ReportItem &item : band.items) {
-        if (!item.wrap) continue;
+        if (!item.wrap || !isWanted(item, row)) continue;
         const QFont font = fontFor(m_layout, item);
         const double line = QFontMetricsF(font).height() / unit;
         const QString text = fill(item.text, {&band, {}, row}, 0);

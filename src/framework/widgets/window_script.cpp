@@ -30,13 +30,16 @@ public:
         , widget(widget)
         , m_label(widget->window()->findChild<QLabel *>(widget->objectName() + "_caption"))
         , m_caption(caption())
-        , m_value(value())
+        , m_value(shown())
         , m_visible(visible())
         , m_enabled(enabled()) {}
 
     QString caption() const { return read(captioned(), "text").toString(); }
     void setCaption(const QString &text) { write(captioned(), "text", text); }
-    QVariant value() const { return read(widget, valueName()); }
+    /// A number comes without the separators of its thousands, so that the script can reckon with it.
+    QVariant value() const {
+        return widget->property("figure").toBool() ? shown().toString().remove(u',') : shown();
+    }
     void setValue(const QVariant &value) { write(widget, valueName(), value); }
     bool visible() const { return !whole()->isHidden(); }
     void setVisible(bool on) { whole()->setVisible(on && m_visible); }
@@ -45,7 +48,7 @@ public:
 
     void restore() {
         setCaption(m_caption);
-        if (value() != m_value) setValue(m_value); // a text set again counts as changed
+        if (shown() != m_value) setValue(m_value); // a text set again counts as changed
         setVisible(m_visible);
         setEnabled(m_enabled);
     }
@@ -62,6 +65,7 @@ private:
     static void write(QWidget *control, const char *name, const QVariant &value) {
         if (!isSecret(control)) control->setProperty(name, value);
     }
+    QVariant shown() const { return read(widget, valueName()); }
     QWidget *captioned() const { return m_label ? m_label : widget; }
     /// The control with its caption and buttons.
     QWidget *whole() const { return m_label ? m_label->parentWidget() : widget; }

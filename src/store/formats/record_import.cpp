@@ -1,5 +1,6 @@
 #include "store/formats/record_import.h"
 #include "base/big5.h"
+#include "schema/codes.h"
 
 RecordImport::RecordImport(Store &store, std::string_view tableName, const std::vector<std::string> &fields,
                            bool replace)
@@ -50,7 +51,7 @@ std::optional<QString> RecordImport::take(const FileLine &line) {
         const bool memo = field.type == schema::Type::Memo; // it keeps its line breaks
         values.push_back(memo ? Value(big5::fit(line.text(column), inFile(field).width))
                               : line.value(column, field));
-        if (std::string_view(field.name) == "gbarcode") values.back() = code(field, values.back().text());
+        if (schema::isScanned(field.name)) values.back() = code(field, values.back().text());
     }
     const Value id = m_store.readValue(m_find, {key});
     if (id.isBlank()) {

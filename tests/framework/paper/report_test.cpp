@@ -57,6 +57,17 @@ TEST(Report, PrintsTheTwoNumbersOfARemark) {
     EXPECT_EQ(textsOf(report, 1), QStringList({"1.5x12.0", "0x7.0"}));
 }
 
+TEST(Report, AnItemMayDependOnAField) {
+    const auto layout = ReportLayout::read(R"({"detail": {"height": 5, "items": [
+        {"text": "{rem} counts", "width": 8, "height": 5, "wrap": true, "where": "Drawer"},
+        {"text": "{rem}", "width": 8, "height": 5, "where": "!Drawer"}]}})");
+    Report report(layout, {{{"rem", "A"}, {"drawer", ""}}, {{"rem", "B"}, {"drawer", "1"}}});
+    report.finish();
+    EXPECT_EQ(textsOf(report, 1), QStringList({"A", "B counts"}));
+    const auto pieces = report.pieces(1);
+    EXPECT_EQ(pieces[1].place.top() - pieces[0].place.top(), 5) << "what isn't printed needs no room";
+}
+
 TEST(Report, EveryRowStandsOnOnePageAndNoHeadingOrTotalStandsAlone) {
     for (int count = 60; count < 110; ++count) {
         Report report(list(), goods(count));

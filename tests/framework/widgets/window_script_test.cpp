@@ -1,3 +1,4 @@
+#include "framework/forms/form.h"
 #include "framework/widgets/window_care.h"
 #include "framework/widgets/window_script.h"
 #include "inventory/window_list.h"
@@ -63,6 +64,14 @@ TEST_F(WindowScriptTest, NothingIsWithinReachButTheControls) {
         ".");
     EXPECT_EQ(seen("ooKey.stno.value = 'b'"), "b");
     EXPECT_EQ(field.text(), "a") << "a preview leaves no trace";
+}
+
+TEST_F(WindowScriptTest, ReckonsWithASumThatIsShownWithSeparators) {
+    Form form(desk, {field::number("實付", "moneypay").amount()}, "outp");
+    form.setValue("moneypay", 1234);
+    write("double.js", "ooKey.moneypay.value = ooKey.moneypay.value * 2;");
+    runScriptOn(shop, form, shop.folder.filePath("prg/double.js"));
+    EXPECT_EQ(form.value("moneypay").number(), 2468);
 }
 
 TEST_F(WindowScriptTest, ARightClickOffersToCopy) {

@@ -115,6 +115,10 @@ TEST_F(ImportFileTest, CodesLoseTheirLeadingBlanksUnlessTheyAreOnFileWithThem) {
     EXPECT_EQ(goods(" A")["gbarcode"].text(), " 471");
     EXPECT_EQ(goods("B")["gbarcode"].text(), "472");
     EXPECT_EQ(shop.store.readValue("SELECT count(*) FROM goods").integer(), 2);
+
+    RecordImport members(shop.store, "ctm", {"ctmno", "membno", "tel1"}, true);
+    shop.store.write([&] { members.take({1, {"C1", " 880", " 27001234"}}); });
+    EXPECT_TRUE(shop.store.readOne("SELECT id FROM ctm WHERE membno='880' AND tel1='27001234'"));
 }
 
 TEST_F(ImportFileTest, CanBeStopped) {
