@@ -161,8 +161,7 @@ void ExchangeWindow::run() {
         inBackground([&] { transfer.reset(); }); // signing off waits for the server too
     });
     setRunning(false);
-    if (m_spec.writesToShop && m_refused) complete = false;
-    if (complete && m_spec.headOffice) {
+    if (complete && !m_refused && m_spec.headOffice) {
         log(m_spec.verb + "資料完畢");
         m_remarks.prepend(m_spec.verb + "處理結束!");
     }

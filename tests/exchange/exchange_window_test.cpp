@@ -102,13 +102,12 @@ TEST_F(ExchangeWindowTest, AFailedKindIsToldAndTheRunGoesOn) {
     shop.settings.set(Setting::xfer_up_server, "hq");
     office.refuses = "INTO st_opitem";
     run("updsys", {kinds::Warehouses, kinds::Sales});
-    ASSERT_EQ(shop.messages.asked.size(), 2);
-    EXPECT_TRUE(shop.messages.asked[0].startsWith("S 銷貨檔上傳有問題,請再重新上傳(1110)"));
-    EXPECT_EQ(shop.messages.last(), "S 上傳處理結束!");
+    ASSERT_EQ(shop.messages.asked.size(), 1) << "it doesn't end as if all had gone";
+    EXPECT_TRUE(shop.messages.last().startsWith("S 銷貨檔上傳有問題,請再重新上傳(1110)"));
     EXPECT_EQ(listed(office.read("SELECT stno FROM st_stock")), "W");
     EXPECT_EQ(office.login.host, "hq");
     EXPECT_EQ(logged(), "上傳資料_點按鈕|上傳資料_銷貨單|上傳資料_銷貨單|上傳資料_庫別_|上傳資料_庫別_|"
-                        "上傳資料完畢|取消上傳_點按鈕");
+                        "取消上傳_點按鈕");
 }
 
 TEST_F(ExchangeWindowTest, WithoutAServerTheRunEndsAndTheNextConnectsAnew) {
