@@ -12,6 +12,8 @@ void changeGoods(Sale &sale, int at, const std::function<void(SaleLine &)> &chan
 }
 
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark) {
+    if (!sale.line(at)["sno"].isBlank() && (quantity > 1 || quantity < -1))
+        throw Refusal("S 一個序號只有一件,其他的請逐一掃描序號");
     sale.change([&] {
         changeGoods(sale, at, [&](SaleLine &line) {
             // Another price takes the place of a gift or a discount on the line.

@@ -4,7 +4,7 @@
 
 /// What the cashier does to a line. The line worked on is the current one afterwards.
 
-/// Refuses numbers that are too large.
+/// Refuses numbers that are too large, and more than one unit of a serial number.
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark);
 /// Adds to the quantity of a line, and to the weight that its remark may tell. Its attached lines hold a
 /// quantity for each of its units, and grow with it.

@@ -1,6 +1,7 @@
 #include "trade/add_goods.h"
 #include "trade/discounts.h"
 #include "trade/goods_code.h"
+#include "trade/line_changes.h"
 #include "trade/open_sale.h"
 #include "trade/sale_customer.h"
 
@@ -219,6 +220,8 @@ TEST_F(AddGoods, SellsEachSerialNumberOnce) {
     add("A"), add("A");
     EXPECT_EQ(lines(), "A 1x100 A 1x100 A 1x100");
     EXPECT_EQ(sale->line(0)["sno"].text(), "XX567890");
+    EXPECT_EQ(refusalOf([&] { changeLine(*sale, 0, 2, 100, {}); }),
+              "S 一個序號只有一件,其他的請逐一掃描序號");
     add("A", EntryRules::tile());
     EXPECT_EQ(lines(), "A 1x100 A 2x100 A 1x100"); // never the one with a serial number
 
