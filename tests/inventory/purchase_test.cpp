@@ -287,7 +287,7 @@ TEST_F(PurchaseWindow, ATaxThatWasTakenOutOfRoundedPricesStaysUntilTheLinesChang
             EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), totals);
         }
         window.form().focusOn("tax");
-        type(window, "35\r");
+        type(window, "\b5\r");
         save(window);
         window.press("editbtn");
         press(window, Qt::Key_F6);
