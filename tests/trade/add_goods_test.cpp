@@ -1,6 +1,7 @@
 #include "trade/add_goods.h"
 #include "trade/discounts.h"
 #include "trade/goods_code.h"
+#include "trade/line_changes.h"
 #include "trade/open_sale.h"
 #include "trade/sale_customer.h"
 
@@ -89,6 +90,10 @@ TEST_F(AddGoods, JoinsALineOfTheSameGoods) {
     open();
     add("A"), discountLineTo(*sale, 80), add("A"), add("A"), discountSale(shop, *sale, 30), add("OFF");
     EXPECT_EQ(lines(), "A 1x80 A 2x100 OFF 1x-30 OFF 1x0") << "a discount is given once";
+
+    open();
+    add("A"), changeLine(*sale, 0, 1, 100, "少冰"), add("A"), add("A");
+    EXPECT_EQ(lines(), "A 1x100 A 2x100") << "one guest's wish isn't everybody's";
 }
 
 TEST_F(AddGoods, PricesByRuleCustomerAndPromotion) {
