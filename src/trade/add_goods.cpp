@@ -90,7 +90,6 @@ struct Entry {
             line.setQuantity(weight->quantity);
             if (found.remark.isEmpty()) line.set("rem", cattyText(weight->catties));
         }
-        if (const int at = lineToJoin(line); at >= 0) return join(at, line.quantity());
         if (found.goods["bommark"].on() && shop.settings.is(Setting::sys_custom_feature, '!') &&
             !rules.price) {
             line.set("pkno", sale.takeKey());
@@ -98,6 +97,7 @@ struct Entry {
             result.combination = line;
             return;
         }
+        if (const int at = lineToJoin(line); at >= 0) return join(at, line.quantity());
         result.line = sale.append(std::move(line));
         result.outcome = EntryResult::Added;
     }

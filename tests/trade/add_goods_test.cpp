@@ -256,4 +256,9 @@ TEST_F(AddGoods, KeepsWhatOtherEntriesAskFor) {
     // A barcode that lands in a price is no price.
     EXPECT_FALSE(add("C", EntryRules::quick(Decimal::from(u"4710088412345"))).problems.isEmpty());
     EXPECT_EQ(sale->lineCount(), 3);
+
+    // A second set has parts of its own.
+    shop.settings.set(Setting::pos_accumulate_same, "1");
+    add("SET", EntryRules::quick(300));
+    EXPECT_EQ(add("SET").outcome, EntryResult::Combination);
 }
