@@ -24,8 +24,7 @@ std::optional<Value> chooseHeldSale(const Desk &desk, const Values &) {
         {"客戶名稱", "ctmno", 18, ListColumn::Plain, lookedUp("ctm", "ctmname", "ctmno")},
         {"庫別", "stno", 8},
         {"班別", "schno", 8},
-        {"金額", "tamount", 10, ListColumn::Amount},
-        {"備註", "remark2", 14}}; // such as the table
+        {"金額", "tamount", 10, ListColumn::Amount}};
     const std::vector<ListColumn> lines{{"項次", "line_no", 5},
                                         {"貨品名稱", "goodno", 30, ListColumn::Plain, goods},
                                         {"數量", "tradeqty", 8, ListColumn::Quantity},
@@ -41,7 +40,7 @@ std::optional<Value> chooseHeldSale(const Desk &desk, const Values &) {
 
     sales->setRows(heldSales(store));
     sales->setFocus();
-    dialog.resize(px(960), px(660));
+    dialog.resize(px(820), px(660));
     return dialog.ask() && sales->marked() ? std::optional(sales->marked()["tradeno"]) : std::nullopt;
 }
 }
