@@ -135,6 +135,7 @@ private:
         Rows units = m_list->lines();
         std::erase_if(units, [](const Row &unit) { return unit["sno"].text().trimmed().isEmpty(); });
         m_list->setLines(units);
+        if (units.empty()) throw Refusal("S 明細無資料");
         storeSerials(desk.shop, m_side.link, document(), form->value("wddate").date(), units);
         m_list->setLines({});
         if (!desk.shop.messages.ask("Y存檔完成,是否繼續")) accept();

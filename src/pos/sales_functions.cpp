@@ -140,6 +140,7 @@ void SalesWindow::nextSale() {
     m_desk.shop.log.insert(windowTitle(), {}, "newbtn",
                            "新增跨夜mark" + m_desk.shop.settings.text(Setting::shift_overnight_rule));
     m_choices = {};
+    m_recalled = false;
     m_input->clear();
     setStatus(restStatus);
     m_head->readAgain();
@@ -178,7 +179,14 @@ void SalesWindow::payCash() {
     m_choices.quickCash = false;
 }
 
+/// A sale that was recalled waits nowhere else, and pressing 保留 again would keep it.
+bool SalesWindow::mayDropSale() {
+    return !m_recalled || m_sale.lineCount() == 0 ||
+           m_desk.shop.messages.ask("N這是取回的保留資料,取消後就沒有了,是否取消");
+}
+
 void SalesWindow::cancelSale() {
+    if (!mayDropSale()) return;
     m_last.reset();
     m_missed->forget(m_missed->count());
     log("abortbtn");
@@ -186,6 +194,7 @@ void SalesWindow::cancelSale() {
 }
 
 void SalesWindow::leave() {
+    if (!mayDropSale()) return;
     log("abortbtn");
     log("closebtn");
     m_display.idle();
@@ -207,7 +216,10 @@ void SalesWindow::recall() {
     if (!number) return;
     if (m_sale.lineCount() > 0 && !m_desk.shop.messages.ask("N取回後,目前這筆交易的明細將被取消,是否繼續"))
         return;
-    if (attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); })) m_choices = {};
+    if (attempt([&] { recallSale(m_desk.shop, m_sale, number->text()); })) {
+        m_choices = {};
+        m_recalled = true;
+    }
     showTotals();
     m_head->readAgain();
 }

@@ -111,6 +111,7 @@ private:
     void pay();
     void payCash();
     void nextSale();
+    bool mayDropSale();
     void cancelSale();
     void hold();
     void recall();
@@ -143,6 +144,7 @@ private:
     QString m_status;
     int m_said = 0; ///< counts the messages shown so far
     PaymentChoices m_choices;
+    bool m_recalled = false;        ///< the open sale was waiting before
     std::optional<Checkout> m_last; ///< the sale before, whose change is still being handed over
 
     SaleHead *m_head;

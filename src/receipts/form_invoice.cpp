@@ -8,6 +8,7 @@
 #include "store/rows.h"
 #include "trade/invoice_plan.h"
 #include "trade/invoice_use.h"
+#include "trade/sale_customer.h"
 #include "trade/tax.h"
 #include <QPrinter>
 
@@ -72,7 +73,7 @@ Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
                      {"dtradedate", dateText(settings, sale["tradedate"].date())},
                      {"crecpno", sale["recpno"]},
                      {"cctmno", sale["ctmno"]},
-                     {"cctmname", paper.customer["ctmname"]},
+                     {"cctmname", buyersName(paper.customer, sale)},
                      {"caddresss", sale["addresss"]},
                      {"cidno", sale["idno"]},
                      {"csalesno", sale["salesno"]},

@@ -9,6 +9,7 @@
 #include "receipts/roll_invoice.h"
 #include "store/rows.h"
 #include "trade/einvoice_files.h"
+#include "trade/sale_customer.h"
 #include <algorithm>
 #include <functional>
 
@@ -68,7 +69,7 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
             {"cnowaddresss", seller["addresss"]},
             {"cnowtel1", seller["tel1"]},
             {"lcidno", sale["idno"]},
-            {"lcctmname", paper.customer["ctmname"]},
+            {"lcctmname", buyersName(paper.customer, sale)},
             {"lctradeno", sale["tradeno"]},
             {"lcsalesno", sale["salesno"]},
             {"lntamount", total},

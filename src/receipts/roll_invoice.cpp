@@ -2,6 +2,7 @@
 #include "base/big5.h"
 #include "devices/invoice_printer.h"
 #include "trade/invoice_plan.h"
+#include "trade/sale_customer.h"
 #include "trade/tax.h"
 
 QStringList rollLine(const QString &left, const QString &right) {
@@ -49,7 +50,7 @@ private:
     QStringList head(int page) const {
         QStringList lines = rollHead(m_sale, page, m_plan.pages());
         if (page == 0 && m_settings.on(Setting::inv_two_part_ctm_name))
-            lines.insert(2, m_paper.customer["ctmname"].text());
+            lines.insert(2, buyersName(m_paper.customer, m_sale));
         if (const QString card = m_paper.cardDigits(); !card.isEmpty()) lines << "卡號末四碼:" + card;
         return lines;
     }

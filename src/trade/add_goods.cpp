@@ -58,14 +58,16 @@ struct Entry {
         return line;
     }
 
-    /// A line of the same price that this one can join; -1 when it needs its own.
+    /// A line of the same price that this one can join; -1 when it needs its own. A remark is a wish for the
+    /// goods on its line only, except on weighed goods, where it tells the weight.
     int lineToJoin(const SaleLine &line) const {
         if (!is(Setting::pos_accumulate_same) || rules.price || !found.serial.isEmpty()) return -1;
         if (sellsBySerial(shop.settings) && !rules.joinsWithSerials) return -1;
         const auto &lines = sale.lines();
         const auto same = std::ranges::find_if(lines, [&](const SaleLine &other) {
             return other.code() == line.code() && !other.isAttached() && !other.isGift() &&
-                   other["sno"].isBlank() && other.price() == line.price();
+                   other["sno"].isBlank() && other.price() == line.price() &&
+                   (found.goods["weightmk"].on() || other.remark() == line.remark());
         });
         return same == lines.end() ? -1 : int(same - lines.begin());
     }
@@ -88,7 +90,6 @@ struct Entry {
             line.setQuantity(weight->quantity);
             if (found.remark.isEmpty()) line.set("rem", cattyText(weight->catties));
         }
-        if (const int at = lineToJoin(line); at >= 0) return join(at, line.quantity());
         if (found.goods["bommark"].on() && shop.settings.is(Setting::sys_custom_feature, '!') &&
             !rules.price) {
             line.set("pkno", sale.takeKey());
@@ -96,6 +97,7 @@ struct Entry {
             result.combination = line;
             return;
         }
+        if (const int at = lineToJoin(line); at >= 0) return join(at, line.quantity());
         result.line = sale.append(std::move(line));
         result.outcome = EntryResult::Added;
     }

@@ -4,6 +4,7 @@
 #include "base/whole_file.h"
 #include "trade/invoice_plan.h"
 #include "trade/invoice_use.h"
+#include "trade/sale_customer.h"
 #include "trade/tax.h"
 #include <QRegularExpression>
 #include <algorithm>
@@ -81,16 +82,6 @@ QString delivery(const Row &sale) {
            (donated ? element("NPOBAN", sale["loveid"].text().remove(u' ')) : QString());
 }
 
-/// The customer of a sale may be another than its buyer, such as the guide of a group: a business number has
-/// the customer's name beside it only if it is his own.
-QString buyersName(Store &store, const Row &sale) {
-    const Row customer = store.find("ctm", "ctmno", sale["ctmno"]);
-    const auto number = [](const Value &typed) { return typed.text().remove(u' '); };
-    const bool buys =
-        customer && (sale["idno"].isBlank() || number(customer["ctmidno"]) == number(sale["idno"]));
-    return buys ? customer["ctmname"].text().simplified() : QString();
-}
-
 QString head(Store &store, const Row &company, const Row &sale) {
     QString elements = element("InvoiceNumber", invoiceNumberOf(sale));
     elements += element("InvoiceDate", dateOf(sale["tradedate"], "交易日期"));
@@ -99,7 +90,7 @@ QString head(Store &store, const Row &company, const Row &sale) {
     const QString seller = sellerOf(company), buyer = buyerOf(sale);
     elements += party("Seller", seller, checked(company["titlename"].text().simplified(), ".+", "公司名稱"),
                       company["addresss"].text(), company["tel1"].text());
-    QString name = buyersName(store, sale);
+    QString name = buyersName(store.find("ctm", "ctmno", sale["ctmno"]), sale);
     if (name.isEmpty()) name = buyer == consumer ? random : buyer;
     elements += party("Buyer", buyer, name);
     return elements + element("InvoiceType", "07") + delivery(sale) + element("RandomNumber", random);

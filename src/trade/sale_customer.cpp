@@ -123,6 +123,13 @@ void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumbe
     setBusinessNumber(sale, number);
 }
 
+QString buyersName(const Row &customer, const Row &sale) {
+    const auto number = [](const Value &typed) { return typed.text().remove(u' '); };
+    const bool buys =
+        customer && (sale["idno"].isBlank() || number(customer["ctmidno"]) == number(sale["idno"]));
+    return buys ? customer["ctmname"].text().simplified() : QString();
+}
+
 void toggleListedTax(const Settings &settings, Sale &sale) {
     sale.setListsTax(!sale.listsTax());
     sale.setTaxKind(sale.listsTax() ? TaxKind::Included : startingTaxKind(settings));

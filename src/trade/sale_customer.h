@@ -32,6 +32,9 @@ void takeRates(const Settings &settings, Sale &sale, const Row &customer);
 
 /// The buyer's business number on the invoice. An empty one makes the buyer a consumer.
 void setBuyer(const Settings &settings, Sale &sale, const QString &businessNumber);
+/// The buyer's name on the invoice. The customer of a sale may be another than its buyer, such as the guide
+/// of a group: a business number has the customer's name beside it only if it is his own.
+QString buyersName(const Row &customer, const Row &sale);
 /// Switches between an invoice that lists net amount and tax and the tax kind with which the sale started.
 void toggleListedTax(const Settings &settings, Sale &sale);
 

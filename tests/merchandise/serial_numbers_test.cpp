@@ -115,6 +115,8 @@ TEST_F(SerialNumbersTest, ARefusedBatchKeepsItsList) {
     in("outpsnadd", [&](QWidget &window) {
         click(window, "goods");
         EXPECT_EQ(shop.messages.last(), "S 銷貨單號未輸入,故無法選擇貨品明細代入");
+        click(window, "save");
+        EXPECT_EQ(shop.messages.last(), "S 明細無資料");
         put(window, "first", "AB1001");
         put(window, "count", "5");
         put(window, "position", "3");

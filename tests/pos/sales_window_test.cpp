@@ -54,6 +54,23 @@ TEST_F(SalesWindowTest, TakesAThousandDollarsAndStoresTheSale) {
     picture(*window, "after");
 }
 
+TEST_F(SalesWindowTest, AnOrderThatWaitedIsNotDroppedUnasked) {
+    type(*window, "A002\r");
+    press(*window, Qt::Key_O, Qt::AltModifier);
+    inDialog([](QWidget &list) { press(list, Qt::Key_Return); });
+    press(*window, Qt::Key_N, Qt::AltModifier);
+    ASSERT_EQ(window->sale().lineCount(), 1);
+    shop.messages.answers = {Answer::No, Answer::No, Answer::Yes};
+    for (const auto &[key, left] : {std::pair{Qt::Key_F9, 1}, {Qt::Key_F10, 1}, {Qt::Key_F10, 0}}) {
+        press(*window, key);
+        EXPECT_TRUE(window->isVisible());
+        EXPECT_EQ(window->sale().lineCount(), left);
+    }
+    type(*window, "A002\r");
+    press(*window, Qt::Key_F10);
+    EXPECT_EQ(shop.messages.asked.size(), 3) << "the next one never waited";
+}
+
 TEST_F(SalesWindowTest, TheBigFigureIsWhatCashPays) {
     shop.settings.set(Setting::pos_service_charge, true);
     shop.settings.set(Setting::pos_service_charge_pct, "10");

@@ -234,6 +234,17 @@ TEST_F(PaperInvoice, OnFormsABusinessFindsTheTaxThatItDeducts) {
     }
 }
 
+TEST_F(PaperInvoice, OnFormsABusinessNumberHasNoOthersNameBesideIt) {
+    useForms("08");
+    shop.add("ctm", {{"ctmno", "C1"}, {"ctmname", "大同公司"}, {"ctmidno", "10000015"}});
+    for (const auto &[buyer, name] :
+         {std::pair{"", "大同公司"}, {"10000015", "大同公司"}, {"12345675", ""}}) {
+        const SalePaper paper =
+            sell({"FEE"}, [&](Sale &sale) { sale.set("ctmno", "C1"), sale.set("idno", buyer); });
+        EXPECT_EQ(FormInvoice(shop, paper).values["cctmname"].text(), name) << buyer;
+    }
+}
+
 TEST_F(PaperInvoice, OnFormsAFullPageNeverRunsOntoTheNextForm) {
     useForms("35");
     const QStringList pages = printedForms(sell(fees(36)));

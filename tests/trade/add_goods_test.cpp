@@ -90,6 +90,10 @@ TEST_F(AddGoods, JoinsALineOfTheSameGoods) {
     open();
     add("A"), discountLineTo(*sale, 80), add("A"), add("A"), discountSale(shop, *sale, 30), add("OFF");
     EXPECT_EQ(lines(), "A 1x80 A 2x100 OFF 1x-30 OFF 1x0") << "a discount is given once";
+
+    open();
+    add("A"), changeLine(*sale, 0, 1, 100, "少冰"), add("A"), add("A");
+    EXPECT_EQ(lines(), "A 1x100 A 2x100") << "one guest's wish isn't everybody's";
 }
 
 TEST_F(AddGoods, PricesByRuleCustomerAndPromotion) {
@@ -254,4 +258,9 @@ TEST_F(AddGoods, KeepsWhatOtherEntriesAskFor) {
     // A barcode that lands in a price is no price.
     EXPECT_FALSE(add("C", EntryRules::quick(Decimal::from(u"4710088412345"))).problems.isEmpty());
     EXPECT_EQ(sale->lineCount(), 3);
+
+    // A second set has parts of its own.
+    shop.settings.set(Setting::pos_accumulate_same, "1");
+    add("SET", EntryRules::quick(300));
+    EXPECT_EQ(add("SET").outcome, EntryResult::Combination);
 }
