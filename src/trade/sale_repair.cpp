@@ -128,6 +128,15 @@ std::optional<QString> wrongInvoiceQuestion(Store &store, const Row &loaded, con
     if (bookOf(store, loaded) && !bookOf(store, changed))
         return QString("N%1~%2 的發票本沒有發票號碼 %3,是否仍要存檔?")
             .arg(InvoicePeriod::month(period.first), InvoicePeriod::month(period.last), number);
+    const auto changes = [&](const char *field) { return changed[field] != loaded[field]; };
+    if (loaded["transmk"].on() &&
+        std::ranges::any_of(std::initializer_list<const char *>{"recpno", "tradedate", "idno", "taxmark",
+                                                                "tax", "saleamo", "freeamo", "zeroamo",
+                                                                "tax3", "carryid", "loveid", "donamark"},
+                            changes))
+        return QString("N發票 %1 已轉檔,這次更正不會改到已上傳的發票。\n"
+                       "發票開錯時,請改用「作廢」,再重新結帳。是否仍要存檔?")
+            .arg(loaded["recpno"].text());
     return {};
 }
 

@@ -12,8 +12,9 @@
 std::optional<QString> droppedPaymentQuestion(const Settings &settings, const Row &loaded,
                                               const Row &changed);
 
-/// Asks before a sale gets the invoice number of another one, or leaves the months for which its number was
-/// allotted. Numbers that were mixed up may have to pass through each other's place.
+/// Asks before a sale gets the invoice number of another one, leaves the months for which its number was
+/// allotted, or differs from the e-invoice that was reported. Numbers that were mixed up may have to pass
+/// through each other's place.
 std::optional<QString> wrongInvoiceQuestion(Store &store, const Row &loaded, const Row &changed);
 
 /// Stores the `changed` header once its tenders balance, and gives the lines its date and customer. It moves

@@ -100,6 +100,23 @@ TEST_F(RepairTest, AsksBeforeAnInvoiceNumberIsAnotherSalesOrOutsideItsMonths) {
     });
 }
 
+TEST_F(RepairTest, AsksBeforeASaleDiffersFromItsReportedInvoice) {
+    const Row sale = stored();
+    Row reported = sale;
+    reported.take({{"recpno", "AB00000001"}, {"transmk", 1}});
+    shop.store.write([&] { shop.store.update("outp", sale, reported); });
+    for (const auto &[typed, asks] :
+         {std::pair{Row{{"idno", "10000015"}}, true}, {Row{{"ctmno", "C1"}}, false}}) {
+        withSale([&](QWidget &window, Form &form) {
+            form.show(typed);
+            shop.messages.answers = {Answer::No};
+            click(window, "Scmdbtn1");
+            EXPECT_EQ(shop.messages.last().startsWith("N發票 AB00000001 已轉檔"), asks);
+        });
+        EXPECT_EQ(stored() == reported, asks);
+    }
+}
+
 TEST_F(RepairTest, NeedsTheRightAndAnUnchangedSale) {
     shop.settings.set(Setting::rights_check, true);
     withSale([&](QWidget &window, Form &) {
