@@ -210,6 +210,7 @@ private:
         const Row sale = typed();
         const bool voids = sale["outmark"].on() && !m_loaded["outmark"].on();
         for (const auto &question : {droppedPaymentQuestion(desk.shop.settings, m_loaded, sale),
+                                     wrongInvoiceQuestion(desk.shop.store, m_loaded, sale),
                                      InvoiceBooks(desk.shop).skipQuestion(sale),
                                      voids ? lateVoidQuestion(desk.shop, sale) : std::nullopt})
             if (question && !desk.shop.messages.ask(*question)) return;

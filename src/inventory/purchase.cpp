@@ -2,6 +2,7 @@
 #include "core/lookup.h"
 #include "framework/forms/dialog.h"
 #include "inventory/purchase_lines.h"
+#include "trade/count.h"
 #include "trade/tax.h"
 #include <QApplication>
 #include <QShortcut>
@@ -180,6 +181,14 @@ void prepare(RecordWindow &window) {
     });
 }
 
+/// A count has put the stock right that a mistyped purchase had made wrong.
+void tellCounted(RecordWindow &window, const Row &header, const Rows &lines) {
+    const QStringList goods = countedAfter(window.shop(), window.record(), header, lines);
+    if (!goods.isEmpty())
+        window.shop().messages.msgbox("S 進貨後已盤點過下列貨品,庫存會再變動,請重新盤點:\n" +
+                                      goods.join("、"));
+}
+
 void book(RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
     if (!stored && header["tradedate"].isBlank()) header.set("tradedate", window.shop().clock.today());
     bookPurchase(window.shop(), stored, header, lines);
@@ -217,7 +226,18 @@ void addPurchaseWindow(WindowTable &windows) {
                      .lineFilled = fillPurchaseLine,
                      .lineAsked = showMoreOfLine,
                      .linesChanged = followLines,
+                     .beforeSave =
+                         [](RecordWindow &window, Row &header) {
+                             if (window.state() == Editing::Changing)
+                                 tellCounted(window, header, window.lines()->lines());
+                             return true;
+                         },
                      .inSave = book,
+                     .beforeDelete =
+                         [](RecordWindow &window, const Row &stored) {
+                             tellCounted(window, stored, {});
+                             return true;
+                         },
                      .inDelete = [](RecordWindow &window,
                                     const Row &stored) { takeBackPurchase(window.shop(), stored); },
                      .adjustment = {.title = "進貨單管理調整劃面",

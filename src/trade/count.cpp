@@ -188,3 +188,25 @@ void takeBackCount(Shop &shop, const Row &stored) {
     takeBack(moves, shop, stored);
     post(shop.store, moves);
 }
+
+QStringList countedAfter(const Shop &shop, const Row &stored, const Row &header, const Rows &lines) {
+    std::map<std::pair<QString, QString>, Decimal> moves;
+    const auto add = [&](const Row &document, const Rows &brought, int sign) {
+        for (const Row &line : brought)
+            if (const auto moved = movementOf(shop.settings, Document::Purchase, document, line))
+                moves[{moved->warehouse, moved->goods}] += moved->quantity * sign;
+    };
+    add(stored, shop.store.read("SELECT * FROM ipitem WHERE tradeno=?", {stored["tradeno"]}), -1);
+    add(header, lines, 1);
+    QStringList goods;
+    for (const Row &counted :
+         shop.store.read("SELECT DISTINCT l.stno, l.goodno FROM sgoods h CROSS JOIN sgitem l USING (tradeno) "
+                         "WHERE h.datadate >= ?",
+                         {stored["tradedate"]})) {
+        const auto move = moves.find({counted["stno"].text(), counted["goodno"].text()});
+        if (move != moves.end() && !move->second.isZero()) goods << move->first.second;
+    }
+    goods.sort();
+    goods.removeDuplicates();
+    return goods;
+}

@@ -1,5 +1,6 @@
 #include "trade/sale_repair.h"
 #include "core/format.h"
+#include "trade/invoice_use.h"
 #include "trade/sale.h"
 #include "trade/sale_customer.h"
 #include "trade/sale_record.h"
@@ -113,6 +114,30 @@ std::optional<QString> droppedPaymentQuestion(const Settings &settings, const Ro
     if (!dropsCollected(loaded, changed)) return {};
     return QString("N此單另已沖帳 %1。沖帳金額 %2 會取消這筆沖帳,如同客戶沒有付過這筆款項。\n是否取消沖帳?")
         .arg(amountText(settings, collectedFor(loaded)), amountText(settings, changed["moneypay"].number()));
+}
+
+std::optional<QString> wrongInvoiceQuestion(Store &store, const Row &loaded, const Row &changed) {
+    const QString number = changed["recpno"].text();
+    const InvoicePeriod period = InvoicePeriod::of(changed["tradedate"].date());
+    if (number.isEmpty()) return {};
+    if (changed["recpno"] != loaded["recpno"])
+        if (const Row other = store.readOne("SELECT tradeno FROM outp WHERE recpno = ? AND tradeno <> ? "
+                                            "AND +tradedate BETWEEN ? AND ?",
+                                            {number, loaded["tradeno"], period.first, period.last}))
+            return QString("N發票號碼 %1 已用於銷貨單 %2,是否仍要存檔?").arg(number, other["tradeno"].text());
+    if (bookOf(store, loaded) && !bookOf(store, changed))
+        return QString("N%1~%2 的發票本沒有發票號碼 %3,是否仍要存檔?")
+            .arg(InvoicePeriod::month(period.first), InvoicePeriod::month(period.last), number);
+    const auto changes = [&](const char *field) { return changed[field] != loaded[field]; };
+    if (loaded["transmk"].on() &&
+        std::ranges::any_of(std::initializer_list<const char *>{"recpno", "tradedate", "idno", "taxmark",
+                                                                "tax", "saleamo", "freeamo", "zeroamo",
+                                                                "tax3", "carryid", "loveid", "donamark"},
+                            changes))
+        return QString("N發票 %1 已轉檔,這次更正不會改到已上傳的發票。\n"
+                       "發票開錯時,請改用「作廢」,再重新結帳。是否仍要存檔?")
+            .arg(loaded["recpno"].text());
+    return {};
 }
 
 void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAgain) {

@@ -12,6 +12,11 @@
 std::optional<QString> droppedPaymentQuestion(const Settings &settings, const Row &loaded,
                                               const Row &changed);
 
+/// Asks before a sale gets the invoice number of another one, leaves the months for which its number was
+/// allotted, or differs from the e-invoice that was reported. Numbers that were mixed up may have to pass
+/// through each other's place.
+std::optional<QString> wrongInvoiceQuestion(Store &store, const Row &loaded, const Row &changed);
+
 /// Stores the `changed` header once its tenders balance, and gives the lines its date and customer. It moves
 /// no stock, not even when it voids the sale. `allowanceAgain` is what was typed to confirm the allowance.
 void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAgain);

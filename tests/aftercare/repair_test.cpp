@@ -1,5 +1,6 @@
 #include "support/report_desk.h"
 #include "support/test_sales.h"
+#include "trade/invoice_book.h"
 #include "trade/returns.h"
 #include "trade/sale_repair.h"
 #include "trade/unpaid.h"
@@ -65,6 +66,54 @@ TEST_F(RepairTest, APaymentBookedOnTheWrongSaleIsTakenBackOnlyWhenThatIsWanted) 
             click(window, "Scmdbtn1");
         });
         EXPECT_EQ(stored()["moneypay"].number(), Decimal(paid));
+    }
+}
+
+TEST_F(RepairTest, AsksBeforeAnInvoiceNumberIsAnotherSalesOrOutsideItsMonths) {
+    InvoiceBooks(shop).buy({"AB", "00000001", "00000050"});
+    shop.add("outp", {{"tradeno", "X1"}, {"recpno", "AB00000002"}, {"tradedate", shop.clock.today()}});
+    const Row sale = stored();
+    Row billed = sale;
+    billed.set("recpno", "AB00000001");
+    shop.store.write([&] { shop.store.update("outp", sale, billed); });
+    const struct {
+        Row typed;
+        const char *question;
+    } cases[] = {
+        {{{"recpno", "AB00000002"}}, "N發票號碼 AB00000002 已用於銷貨單 X1,是否仍要存檔?"},
+        {{{"recpno", "AC00000001"}}, "N11503~11504 的發票本沒有發票號碼 AC00000001,是否仍要存檔?"},
+        {{{"tradedate", QDate(2026, 5, 1)}}, "N11505~11506 的發票本沒有發票號碼 AB00000001,是否仍要存檔?"}};
+    for (const auto &[typed, question] : cases) {
+        withSale([&](QWidget &window, Form &form) {
+            form.show(typed);
+            shop.messages.answers = {Answer::No};
+            click(window, "Scmdbtn1");
+            EXPECT_EQ(shop.messages.last(), question);
+        });
+        EXPECT_EQ(stored(), billed);
+    }
+    withSale([&](QWidget &window, Form &form) {
+        form.show({{"recpno", "AB00000003"}, {"tradedate", QDate(2026, 4, 30)}});
+        shop.messages.answers = {Answer::No};
+        click(window, "Scmdbtn1");
+        EXPECT_EQ(shop.messages.last(), "Y 更新完成，是否做庫存檢核?(有管理庫存的需要處理)");
+    });
+}
+
+TEST_F(RepairTest, AsksBeforeASaleDiffersFromItsReportedInvoice) {
+    const Row sale = stored();
+    Row reported = sale;
+    reported.take({{"recpno", "AB00000001"}, {"transmk", 1}});
+    shop.store.write([&] { shop.store.update("outp", sale, reported); });
+    for (const auto &[typed, asks] :
+         {std::pair{Row{{"idno", "10000015"}}, true}, {Row{{"ctmno", "C1"}}, false}}) {
+        withSale([&](QWidget &window, Form &form) {
+            form.show(typed);
+            shop.messages.answers = {Answer::No};
+            click(window, "Scmdbtn1");
+            EXPECT_EQ(shop.messages.last().startsWith("N發票 AB00000001 已轉檔"), asks);
+        });
+        EXPECT_EQ(stored() == reported, asks);
     }
 }
 

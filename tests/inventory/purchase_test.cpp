@@ -53,6 +53,32 @@ TEST_F(PurchaseWindow, EnterLeadsFromTheHeadToTheLinesAndNotIntoTheTotals) {
     EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"discount", "moneypay"}), "0:0");
 }
 
+TEST_F(PurchaseWindow, GoodsThatWereCountedSinceAPurchaseAreNamedWhenItMovesTheirStock) {
+    const QString told = "S 進貨後已盤點過下列貨品,庫存會再變動,請重新盤點:\nA";
+    in("input", [&](RecordWindow &window) {
+        begin(window);
+        type(window, "A\r50\r26\r");
+        save(window);
+        const auto correct = [&](const char *typed) {
+            shop.messages.asked.clear();
+            press(window, Qt::Key_E, Qt::AltModifier);
+            press(window, Qt::Key_F6);
+            type(window, typed);
+            save(window);
+            return shop.messages.asked.contains(told);
+        };
+        EXPECT_FALSE(correct("\r500\r")) << "not counted yet";
+        shop.add("sgoods", {{"tradeno", "C1"}, {"datadate", shop.clock.today()}});
+        shop.add("sgitem", {{"tradeno", "C1"}, {"stno", "W1"}, {"goodno", "A"}, {"tradeqty", -450}});
+        EXPECT_FALSE(correct("\r\r27\r")) << "the price moves no stock";
+        EXPECT_TRUE(correct("\r50\r"));
+        shop.messages.asked.clear();
+        shop.messages.answers = {Answer::No};
+        press(window, Qt::Key_D, Qt::AltModifier);
+        EXPECT_TRUE(shop.messages.asked.contains(told));
+    });
+}
+
 TEST_F(PurchaseWindow, ADeliveryNoteIsTypedWithoutAMouse) {
     shop.settings.set(Setting::goods_match_mode, '1');
     shop.settings.set(Setting::goods_unit_conv, true);
