@@ -53,10 +53,11 @@ void requireBalance(const Settings &settings, const Row &loaded, const Row &sale
 }
 
 /// The e-invoice of a buyer with a business number lists the tax that its prices include, any other doesn't.
-/// Amounts that were typed stay.
+/// Amounts that were typed stay. A business keeps its invoice: it can't be given to a charity.
 void followBuyer(Shop &shop, const Row &loaded, Row &changed) {
     const bool business = !changed["idno"].isBlank(),
                isTyped = changed["saleamo"] != loaded["saleamo"] || changed["tax3"] != loaded["tax3"];
+    if (business) changed.take({{"donamark", 0}, {"loveid", ""}});
     if (business == !loaded["idno"].isBlank() || isTyped || taxKindOf(changed) != TaxKind::Included) return;
     const SaleRules rules = SaleRules::from(shop.settings);
     const Decimal rate = changed["taxrate"].number(),

@@ -138,6 +138,12 @@ TEST(SaleRepairTest, ABusinessNumberThatIsAddedOrTakenOutGivesTheInvoiceOfItsBuy
 
     at.repair(business, {{"idno", "12345675"}, {"saleamo", 372}, {"tax3", 18}});
     EXPECT_TRUE(invoice(business).startsWith("372 50 18")) << "typed amounts stay";
+
+    const QString donated = ::sell(at.shop, {{"G1", 1, 105}}, {{"donamark", 1}, {"loveid", "919"}});
+    at.repair(donated, {{"idno", "12345675"}});
+    EXPECT_EQ(told(at.shop.store.find("outp", "tradeno", donated), {"idno", "donamark", "loveid"}),
+              "12345675 0 ")
+        << "a business keeps its invoice";
 }
 
 TEST(SaleRepairTest, TheCommissionFollowsTheCustomerUnlessItWasTyped) {
