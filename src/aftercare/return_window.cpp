@@ -127,7 +127,13 @@ private:
         m_form->setValue("goodno", "");
         search([&](const Going &going) {
             const Row goods = goodsByCode(desk.shop.store, code); // a scanner reads the barcode
-            return returnableOfGoods(desk.shop, goods ? goods["goodno"].text() : code, going);
+            const Row unit =
+                !goods && sellsBySerial(desk.shop.settings) ? findSerial(desk.shop, code) : Row();
+            const Row &known = goods ? goods : unit;
+            Rows lines = returnableOfGoods(desk.shop, known ? known["goodno"].text() : code, going);
+            // Only the unit's own line: any other one would put another unit back on sale.
+            if (unit) std::erase_if(lines, [&](const Row &line) { return line["sno"] != unit["sno"]; });
+            return lines;
         });
         m_form->focusOn("goodno");
     }

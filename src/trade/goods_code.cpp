@@ -32,17 +32,6 @@ GoodsCode findParts(Shop &shop, const QString &code) {
     return found;
 }
 
-/// The record of a serial number. Shops may compare only a part of it.
-Row findSerial(Shop &shop, const QString &code) {
-    const int start = std::max(1, shop.settings.number(Setting::goods_serial_cut_start));
-    const int length = shop.settings.number(Setting::goods_serial_cut_len);
-    if (length <= 0) return shop.store.find("pdsn", "sno", code);
-    const QString part = code.mid(start - 1, length);
-    if (part.isEmpty()) return {};
-    return shop.store.readOne("SELECT * FROM pdsn WHERE substr(sno, ?, ?) = ? ORDER BY sno LIMIT 1",
-                              {start, length, part});
-}
-
 GoodsCode findUnit(Shop &shop, const QString &code) {
     GoodsCode found;
     const Row unit = findSerial(shop, code);
@@ -74,6 +63,16 @@ Row goodsByCode(Store &store, const QString &code) {
     if (code.isEmpty()) return {};
     if (const Row goods = store.find("goods", "goodno", code)) return goods;
     return store.find("goods", "gbarcode", code);
+}
+
+Row findSerial(Shop &shop, const QString &code) {
+    const int start = std::max(1, shop.settings.number(Setting::goods_serial_cut_start));
+    const int length = shop.settings.number(Setting::goods_serial_cut_len);
+    if (length <= 0) return shop.store.find("pdsn", "sno", code);
+    const QString part = code.mid(start - 1, length);
+    if (part.isEmpty()) return {};
+    return shop.store.readOne("SELECT * FROM pdsn WHERE substr(sno, ?, ?) = ? ORDER BY sno LIMIT 1",
+                              {start, length, part});
 }
 
 GoodsCode findCode(Shop &shop, const QString &code) {

@@ -16,6 +16,9 @@ struct GoodsCode {
 /// The goods with this goods code, or else with this barcode.
 Row goodsByCode(Store &store, const QString &code);
 
+/// The record of a serial number. Shops may compare only a part of it.
+Row findSerial(Shop &shop, const QString &code);
+
 /// All that a code can be, in this order: goods code, barcode, a barcode with parts, and the serial number of
 /// a unit, or the maker's code where the shop doesn't sell by serial numbers.
 GoodsCode findCode(Shop &shop, const QString &code);

@@ -18,7 +18,8 @@ namespace {
 /// have neither returns nor discounts, and the last two fields spare them a further look.
 QString soldLines(const QString &condition) {
     return "SELECT i.id, i.pkno, i.tradeno, i.ctmno, i.tradedate, i.goodno, i.goodno2, i.saleprice, "
-           "i.tradeqty, i.wtradeqty, i.rem, i.taxrate, i.taxamt, i.dtype, o.recpno, o.schno, o.salesno, "
+           "i.tradeqty, i.wtradeqty, i.rem, i.taxrate, i.taxamt, i.dtype, i.sno, o.recpno, o.schno, "
+           "o.salesno, "
            "i.rate1, i.rate2, i.rate3, i.rate4, i.rate5, "
            "o.discount, o.tamount, o.taxmark, "
            "(SELECT goodname FROM goods WHERE goodno = i.goodno) AS goodname, "

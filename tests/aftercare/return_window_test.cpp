@@ -3,6 +3,7 @@
 #include "pos/sales_window.h"
 #include "support/report_desk.h"
 #include "support/test_sales.h"
+#include "trade/goods_code.h"
 #include <QPushButton>
 #include <QTableView>
 
@@ -65,6 +66,25 @@ TEST_F(ReturnWindowTest, ReturnsPartOfALineByKeys) {
     EXPECT_EQ(shop.messages.last(), "S存檔成功!\n本次退還:現金 200");
     EXPECT_EQ(told(lastStored(), {"tradeno", "mtradeno", "cashpay", "salesno"}), "A00002 A00001 -200 amy");
     EXPECT_EQ(screen->sale()["tradeno"].text(), "A00003");
+}
+
+TEST_F(ReturnWindowTest, PutsTheScannedUnitBackOnSaleAndNoOther) {
+    for (const Setting on :
+         {Setting::goods_serial_enabled, Setting::goods_serial_at_pos, Setting::pos_invoice_default})
+        shop.settings.set(on, '1');
+    for (const char *serial : {"FRAME-1", "FRAME-2"}) shop.add("pdsn", {{"sno", serial}, {"goodno", "G1"}});
+    show(*screen);
+    type(*screen, "FRAME-1\rFRAME-2\r");
+    press(*screen, Qt::Key_F5);
+    inReturns([&](QWidget &window) {
+        type(window, "FRAME-2\r");
+        QCoreApplication::processEvents();
+        ASSERT_EQ(window.findChild<QTableView *>()->model()->rowCount(), 1);
+        touch(window, 0, 8);
+        click(window, "returnLines");
+    });
+    EXPECT_TRUE(findCode(shop, "FRAME-1").problem.startsWith("S 此序號已售出"));
+    EXPECT_EQ(findCode(shop, "FRAME-2").serial, "FRAME-2");
 }
 
 TEST_F(ReturnWindowTest, ReopensOnlyAfterTheSaveAndKeepsFourDigitsOfTheCard) {
