@@ -282,6 +282,18 @@ TEST_F(CountWindow, IsFilledFromAWarehouseOrFromTickedGoods) {
     });
 }
 
+TEST_F(CountWindow, EnterLeadsFromOneQuantityOfAListToTheNext) {
+    in("chkstock", [&](RecordWindow &window) {
+        window.press("newbtn");
+        window.form().setValue("stno", "");
+        click(window, "fill");
+        press(window, Qt::Key_F6);
+        type(window, "\r\r9\r2\r5\r");
+        save(window);
+    });
+    EXPECT_EQ(held(), "W1:A:9 W1:C:5 W2:A:2");
+}
+
 TEST_F(CountWindow, SheetsShowOneWarehouseAndTheFirstOneNoResult) {
     shop.add("sgoods", {{"tradeno", "COUNT-OF-MARCH"}, {"stno", "W1"}});
     for (const auto &[goods, warehouse] : {std::pair("A", "W1"), {"C", "W2"}})

@@ -236,6 +236,9 @@ void LineGrid::go(int direction) {
     while (place >= 0 &&
            !(direction > 0 ? m_model->isStop(place % columns) : m_model->isOpen(place % columns)));
     if (place < 0) return;
+    if (direction > 0 && from.isValid() && m_model->columns[from.column()].downward &&
+        !m_model->index(from.row() + 1, 0).data().toString().isEmpty())
+        place = (from.row() + 1) * columns + from.column();
     if (place / columns < m_model->rowCount())
         m_view->setCurrentIndex(m_model->index(place / columns, place % columns));
     else if (!m_spec.fixed)

@@ -16,6 +16,7 @@ struct LineColumn {
     /// A text that is shown instead of the field and never typed, such as a name looked up or a total.
     std::function<QString(const Shop &, const Row &line)> text = {};
     bool passed = false;   ///< seldom typed: Enter and Tab skip it, Shift+Tab and a touch don't
+    bool downward = false; ///< Enter and Tab lead to the same column of the next line where one is listed
     QString search = {};   ///< window that a right click opens, as F2 does the picker
     bool asks = false;     ///< F2, a double click and a right click call LineGrid::asked
     bool confirms = false; ///< LineGrid::filled hears of what is typed also when the value stays the same
