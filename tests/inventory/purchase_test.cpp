@@ -319,6 +319,19 @@ TEST_F(PurchaseWindow, ATaxThatWasTakenOutOfRoundedPricesStaysUntilTheLinesChang
         press(window, Qt::Key_F6);
         type(window, "\r70\r\r");
         EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), "6650:333:6983") << "corrected later";
+        press(window, Qt::Key_F3);
+
+        // Prices with cents are hardly rounded, so that many cheap pieces excuse no other tax.
+        shop.settings.set(Setting::sys_price_decimals, "2");
+        begin(window);
+        type(window, "A\r1000\r2\r");
+        window.form().focusOn("tax");
+        type(window, "\b\b\b60\r");
+        save(window);
+        window.press("editbtn");
+        press(window, Qt::Key_F6);
+        type(window, "\r2000\r\r");
+        EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), "4000:60:4060") << "typed";
     });
 }
 
