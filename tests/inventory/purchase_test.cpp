@@ -342,6 +342,13 @@ TEST_F(PurchaseWindow, TheTaxStaysInPricesThatAreTooLowToLoseIt) {
         type(window, "A\r100\r8\r");
         click(window, "taxout");
         save(window);
+
+        shop.store.write([&] { shop.store.execute("UPDATE goods SET notaxmk = 1"); });
+        begin(window);
+        type(window, "A\r1\r700\r");
+        click(window, "taxout");
+        EXPECT_EQ(all({window.draft()}, {"taxmark", "tax", "tamount"}), "1:0:700") << "there is none in them";
+        press(window, Qt::Key_F4);
     });
     EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"taxmark", "tax", "tamount"}), "2:0:800");
     EXPECT_EQ(lines({"saleprice"}), "8");
