@@ -354,6 +354,20 @@ TEST_F(PurchaseWindow, TheTaxStaysInPricesThatAreTooLowToLoseIt) {
     EXPECT_EQ(lines({"saleprice"}), "8");
 }
 
+TEST_F(PurchaseWindow, WhoeverPaysLaterSeesTheTotalThatIsStored) {
+    addPurchase("P1", shop.clock.today(), 1);
+    shop.store.write([&] {
+        shop.store.execute("UPDATE inp SET taxmark = ?, taxrate = ?", {1, 5});
+        shop.store.execute("UPDATE goods SET notaxmk = 1");
+    });
+    in("input", [&](RecordWindow &window) {
+        window.press("editbtn");
+        EXPECT_EQ(all({window.draft()}, {"tax", "tamount"}), "0:100") << "the goods became free of tax";
+        save(window);
+    });
+    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"tax", "tamount"}), "0:100");
+}
+
 TEST_F(PurchaseWindow, IsFoundByNumberOrAmongThoseOfAPeriod) {
     addPurchase("P1", shop.clock.today(), 1, "S10");
     addPurchase("P2", shop.clock.today(), 1);
