@@ -73,14 +73,19 @@ void noteTax(RecordWindow &window) {
     window.setProperty(taxWasTyped, header["tax"].number().text() != given);
 }
 
-/// 未稅 rounds each price by up to half a dollar: so much a stored tax can be off without having been typed.
+/// 未稅 rounds each price by up to half of its last decimal: so much a stored tax can be off without having
+/// been typed.
 void noteStoredTax(RecordWindow &window) {
     noteTax(window);
     const Row header = window.draft();
     Decimal rounded;
     for (const Row &line : window.lines()->lines()) rounded += line["tradeqty"].number().abs() / 2;
+    for (int i = window.shop().settings.number(Setting::sys_price_decimals); i > 0; --i)
+        rounded = rounded / 10;
     const Decimal off = header["tax"].number() - taxOnTop(window.shop(), header, window.lines()->lines());
     if (off.abs() <= rounded) window.setProperty(taxWasTyped, false);
+    workOutTotals(window,
+                  header); // goods may have become free of tax since, and a payment must fit the total
 }
 
 /// After a change of lines or tax kind.

@@ -13,12 +13,7 @@ std::vector<SaleLine> linesOf(Store &store, const char *view, const QString &num
         Row line = store.blank("opitem");
         line.take(stored);
         line.set("tradeno", "");
-        SaleLine &added =
-            lines.emplace_back(std::move(line), LineGoods(store.find("goods", "goodno", stored["goodno"])));
-        if (!added.isAttached()) continue;
-        // What belongs to another line costs nothing itself, so no levy can be in its price.
-        added.goods.levy = 0;
-        added.goods.levyUntaxed = false;
+        lines.emplace_back(std::move(line), LineGoods(store.find("goods", "goodno", stored["goodno"])));
     }
     return lines;
 }

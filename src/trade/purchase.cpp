@@ -103,8 +103,10 @@ void takeTaxOutOfPrices(const Shop &shop, Row &header, Rows &lines) {
             line.set("saleprice", withoutTax(line["saleprice"].number(), taxRateOf(header),
                                              settings.number(Setting::sys_price_decimals)));
     const Decimal total = subtotalOf(settings, lines), tax = (total - subtotalOf(settings, net)).rounded(0);
-    // Where all prices are too low to be rounded down, the tax stays in them.
-    const bool staysIn = tax.isZero() && !total.isZero();
+    // Where all prices with tax are too low to be rounded down, it stays in them.
+    const bool staysIn = tax.isZero() && std::ranges::any_of(lines, [&](const Row &line) {
+                             return bearsTax(shop, line) && !lineAmount(settings, line).isZero();
+                         });
     if (!staysIn) lines = std::move(net);
     header.take({{"amount", subtotalOf(settings, lines)},
                  {"tax", tax},

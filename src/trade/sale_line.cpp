@@ -48,6 +48,13 @@ Decimal lineAmount(const Settings &settings, const Row &line) {
     return lineAmount(line, settings.number(Setting::sys_amount_decimals));
 }
 
+SaleLine::SaleLine(Row row, LineGoods goods) : goods(std::move(goods)), m_row(std::move(row)) {
+    if (!isAttached()) return;
+    // What belongs to another line costs nothing itself, so no levy can be in its price.
+    this->goods.levy = 0;
+    this->goods.levyUntaxed = false;
+}
+
 Decimal SaleLine::amount(const SaleRules &rules) const { return lineAmount(m_row, rules.amountDecimals); }
 
 bool SaleLine::hasOwnClass(const SaleRules &rules) const {

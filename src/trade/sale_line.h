@@ -61,7 +61,7 @@ Decimal lineAmount(const Settings &settings, const Row &line);
 class SaleLine {
 public:
     SaleLine() = default;
-    explicit SaleLine(Row row, LineGoods goods = {}) : goods(std::move(goods)), m_row(std::move(row)) {}
+    explicit SaleLine(Row row, LineGoods goods = {});
 
     LineGoods goods;
 

@@ -319,6 +319,19 @@ TEST_F(PurchaseWindow, ATaxThatWasTakenOutOfRoundedPricesStaysUntilTheLinesChang
         press(window, Qt::Key_F6);
         type(window, "\r70\r\r");
         EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), "6650:333:6983") << "corrected later";
+        press(window, Qt::Key_F3);
+
+        // Prices with cents are hardly rounded, so that many cheap pieces excuse no other tax.
+        shop.settings.set(Setting::sys_price_decimals, "2");
+        begin(window);
+        type(window, "A\r1000\r2\r");
+        window.form().focusOn("tax");
+        type(window, "\b\b\b60\r");
+        save(window);
+        window.press("editbtn");
+        press(window, Qt::Key_F6);
+        type(window, "\r2000\r\r");
+        EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), "4000:60:4060") << "typed";
     });
 }
 
@@ -329,9 +342,30 @@ TEST_F(PurchaseWindow, TheTaxStaysInPricesThatAreTooLowToLoseIt) {
         type(window, "A\r100\r8\r");
         click(window, "taxout");
         save(window);
+
+        shop.store.write([&] { shop.store.execute("UPDATE goods SET notaxmk = 1"); });
+        begin(window);
+        type(window, "A\r1\r700\r");
+        click(window, "taxout");
+        EXPECT_EQ(all({window.draft()}, {"taxmark", "tax", "tamount"}), "1:0:700") << "there is none in them";
+        press(window, Qt::Key_F4);
     });
     EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"taxmark", "tax", "tamount"}), "2:0:800");
     EXPECT_EQ(lines({"saleprice"}), "8");
+}
+
+TEST_F(PurchaseWindow, WhoeverPaysLaterSeesTheTotalThatIsStored) {
+    addPurchase("P1", shop.clock.today(), 1);
+    shop.store.write([&] {
+        shop.store.execute("UPDATE inp SET taxmark = ?, taxrate = ?", {1, 5});
+        shop.store.execute("UPDATE goods SET notaxmk = 1");
+    });
+    in("input", [&](RecordWindow &window) {
+        window.press("editbtn");
+        EXPECT_EQ(all({window.draft()}, {"tax", "tamount"}), "0:100") << "the goods became free of tax";
+        save(window);
+    });
+    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"tax", "tamount"}), "0:100");
 }
 
 TEST_F(PurchaseWindow, IsFoundByNumberOrAmongThoseOfAPeriod) {

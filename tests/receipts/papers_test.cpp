@@ -262,9 +262,11 @@ TEST_F(PapersTest, onlyAnOpenSaleShowsAServiceChargeStillToCome) {
     Row sale = stored.sale;
     sale.set("taxmark", 1);
     shop.add("goods", {{"goodno", "RICE"}, {"notaxmk", 1}});
-    Rows lines(2, stored.lines[0]);
+    shop.add("goods", {{"goodno", "WINE"}, {"staxmk", 1}, {"stax", 100}}); // in a meal it costs nothing
+    Rows lines(3, stored.lines[0]);
     lines[0].set("saleprice", 500);
     lines[1].take({{"goodno", "RICE"}, {"saleprice", 1000}});
+    lines[2].take({{"goodno", "WINE"}, {"saleprice", 0}, {"okind", "附"}});
     EXPECT_EQ(total(SalePaper::of(shop, sale, lines)), "1,683");
 }
 
