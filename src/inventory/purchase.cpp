@@ -84,8 +84,8 @@ void noteStoredTax(RecordWindow &window) {
         rounded = rounded / 10;
     const Decimal off = header["tax"].number() - taxOnTop(window.shop(), header, window.lines()->lines());
     if (off.abs() <= rounded) window.setProperty(taxWasTyped, false);
-    workOutTotals(window,
-                  header); // goods may have become free of tax since, and a payment must fit the total
+    // A payment must fit the total that saving gives, and goods may have become free of tax since.
+    workOutTotals(window, header);
 }
 
 /// After a change of lines or tax kind.
