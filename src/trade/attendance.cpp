@@ -3,9 +3,17 @@
 #include "trade/new_sale.h"
 
 namespace {
-/// Where the business day lasts past midnight, it began on the day before.
-QDate beginOfDay(const Shop &shop, const QDateTime &now) {
-    return std::min(now.date(), businessDay(shop.settings, now));
+/// The last minute before the business day. Where it lasts past midnight, it began on the calendar day
+/// before.
+struct Eve {
+    QDate date;
+    QString time; ///< empty at midnight
+};
+
+Eve eveOf(const Shop &shop, const QDateTime &now) {
+    const QDate day = businessDay(shop.settings, now);
+    if (day >= now.date()) return {now.date(), {}};
+    return {day, shop.settings.text(Setting::shift_overnight_time)};
 }
 
 /// One person at the time clock.
@@ -13,12 +21,12 @@ struct Card {
     Store &store;
     const QString &staff;
     QDate today;
-    QDate begin; ///< the calendar day on which the business day began
+    Eve eve;
     QString time;
 
-    /// The latest record since this day for which the condition holds.
-    Row latest(QDate since, const QString &condition, Values values = {}) const {
-        values.insert(values.begin(), {staff, since, today});
+    /// The latest record since yesterday for which the condition holds.
+    Row latest(const QString &condition, Values values = {}) const {
+        values.insert(values.begin(), {staff, today.addDays(-1), today});
         return store.readOne("SELECT * FROM tsclasslog WHERE salesno = ? AND datadate BETWEEN ? AND ? AND " +
                                  condition + " ORDER BY datadate DESC, mtime DESC, id DESC LIMIT 1",
                              values);
@@ -39,12 +47,13 @@ struct Card {
     }
 
     void clockIn() const {
-        if (latest(begin, "mltime = ''")) throw Refusal("S 目前已上班");
+        if (latest("mltime = '' AND (datadate, mtime) > (?, ?)", {eve.date, eve.time}))
+            throw Refusal("S 目前已上班");
         store.insert("tsclasslog", {{"salesno", staff}, {"datadate", today}, {"mtime", time}});
     }
 
     void clockOut() const {
-        const Row record = latest(today.addDays(-1), "mltime = ''");
+        const Row record = latest("mltime = ''");
         if (!record) throw Refusal("S 尚未上班");
         const qint64 hours = minutesSince(record["datadate"], record["mtime"]).whole() / 60;
         change(record, {{"mltime", time}, {"datadate2", today}, {"mhour", Decimal(hours)}});
@@ -52,16 +61,15 @@ struct Card {
 
     void startOvertime() const {
         const Row record =
-            latest(today.addDays(-1), "mltime <> '' AND ovmltime = '' AND datadate2 >= ?", {begin});
+            latest("mltime <> '' AND ovmltime = '' AND (datadate2, mltime) > (?, ?)", {eve.date, eve.time});
         if (!record) throw Refusal("S 目前未下班");
         if (!record["ovmtime"].isBlank()) throw Refusal("S 目前加班中");
         change(record, {{"ovmtime", time}});
     }
 
     void endOvertime() const {
-        const QDate yesterday = today.addDays(-1);
-        const Row record = latest(yesterday, "ovmtime <> '' AND ovmltime = ''");
-        if (!record) throw Refusal(latest(yesterday, "ovmltime = ''") ? "S 未開始加班" : "S 尚未上班");
+        const Row record = latest("ovmtime <> '' AND ovmltime = ''");
+        if (!record) throw Refusal(latest("ovmltime = ''") ? "S 未開始加班" : "S 尚未上班");
         // The record has no day for the start of overtime. It is that of the end of work or the next one.
         const QDate workEnd = record["datadate2"].date();
         const bool pastMidnight = workEnd < today && record["ovmtime"].text() < record["mltime"].text();
@@ -73,7 +81,7 @@ struct Card {
 }
 
 void punch(const Shop &shop, Punch what, const QString &staff, const QDateTime &when) {
-    const Card card{shop.store, staff, when.date(), beginOfDay(shop, when), when.toString("HH:mm")};
+    const Card card{shop.store, staff, when.date(), eveOf(shop, when), when.toString("HH:mm")};
     shop.store.write([&] {
         switch (what) {
         case Punch::In: return card.clockIn();
@@ -86,10 +94,12 @@ void punch(const Shop &shop, Punch what, const QString &staff, const QDateTime &
 
 Rows atWork(const Shop &shop) {
     const QDateTime now = shop.clock.now();
+    const Eve eve = eveOf(shop, now);
     return shop.store.read(
         "SELECT salesno, (SELECT salesname FROM sales WHERE salesno = t.salesno) AS salesname, "
         "iif(mltime = '', '上班', '加班') AS worktype, iif(mltime = '', mtime, ovmtime) AS mtime "
-        "FROM tsclasslog t WHERE datadate BETWEEN ?1 AND ?2 AND (datadate >= ?3 OR datadate2 >= ?3) "
+        "FROM tsclasslog t WHERE datadate BETWEEN ?1 AND ?2 "
+        "AND ((datadate, mtime) > (?3, ?4) OR (datadate2, mltime) > (?3, ?4)) "
         "AND (mltime = '' OR (ovmtime <> '' AND ovmltime = '')) ORDER BY id",
-        {now.date().addDays(-1), now.date(), beginOfDay(shop, now)});
+        {now.date().addDays(-1), now.date(), eve.date, eve.time});
 }

@@ -55,6 +55,13 @@ TEST(Attendance, AShopThatIsOpenPastMidnightStillKnowsWhoIsAtWork) {
                       {3, "02:10", OvertimeEnd, "", ""}});
     EXPECT_EQ(told(shop.store.read("SELECT * FROM tsclasslog"), {"datadate", "mhour", "ovmhour"}),
               "2026-03-01 7 0, 2026-03-02 3 2");
+
+    // It closes before noon, and she forgot to clock out.
+    shop.settings.set(Setting::shift_overnight_time, "12:00");
+    amyPunches(shop, {{5, "10:30", In, "", "上班 10:30"},
+                      {6, "10:00", OvertimeStart, "S 目前未下班", ""},
+                      {6, "10:30", In, "", "上班 10:30"},
+                      {6, "11:00", Out, "", ""}});
 }
 
 TEST(Attendance, AClockSetBackTakesNoHoursAway) {
