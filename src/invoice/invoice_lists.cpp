@@ -98,7 +98,6 @@ struct Day {
         row.set("taxamount", taxable);
         row.set("ramount1", taxable);
         row.set("ramount2", total - taxable);
-        row.set("tax2", tax);
     }
 };
 
@@ -171,7 +170,9 @@ Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
     const Sold sold = soldIn(desk.shop, first, going);
     if (sold.empty() && going(1)) throw Refusal("S 查無資料");
 
+    const int decimals = desk.shop.settings.number(Setting::sys_amount_decimals);
     Rows rows;
+    Decimal tax, listed; // so far. Each day lists what is new, so that the days add up to the month's total
     for (const auto &[series, books] : sold)
         for (int bookPage = 0; const Month &days : pagesOf(books)) {
             const auto &[track, till] = series;
@@ -179,6 +180,9 @@ Rows twoPartDays(const Desk &desk, const Row &chosen, const Going &going) {
             for (size_t at = 0; at < days.size(); ++at) {
                 lines[at].set("bookpage", bookPage);
                 days[at].writeInto(lines[at]);
+                tax += days[at].tax;
+                if (days[at].sold) lines[at].set("tax2", tax.rounded(decimals) - listed);
+                listed = tax.rounded(decimals);
                 if (days[at].voided.isEmpty()) continue;
                 const QStringList voided = voidedAt(till, at, sold);
                 lines[at].set("badrec", voided.join(u','));

@@ -15,6 +15,7 @@
 namespace {
 struct Amounts {
     Decimal net, tax;
+    bool tookTaxOut = false; ///< of prices that include it
 
     Amounts(const Settings &settings, const SalePaper &paper)
         : net(paper.sale["amount"].number())
@@ -25,10 +26,20 @@ struct Amounts {
         tax = containedTax(taxableOf(paper.sale), paper.sale["taxrate"].number(),
                            settings.number(Setting::sys_amount_decimals));
         net -= tax;
+        tookTaxOut = true;
     }
 };
 
-Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, Decimal net) {
+/// The items of an invoice add up to the amount below them, which is without the tax.
+void takeTaxOut(Row &item, const Settings &settings) {
+    const Decimal tax = item["taxamt"].number();
+    if (tax.isZero()) return;
+    item.set("gamount", item["gamount"].number() - tax);
+    item.set("saleprice", withoutTax(item["saleprice"].number(), taxRateOf(item),
+                                     settings.number(Setting::tax_backcalc_decimals)));
+}
+
+Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const Amounts &amounts) {
     const Row blank = blankLike(shop.store.blank("opitem"));
     Rows items;
     if (plan.summary) {
@@ -36,14 +47,15 @@ Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, Decima
         item.set("goodno", shop.settings.text(Setting::inv_total_goods));
         item.set("goodname2", summaryName(shop));
         item.set("tradeqty", Decimal(1));
-        item.set("saleprice", net);
-        item.set("gamount", net);
+        item.set("saleprice", amounts.net);
+        item.set("gamount", amounts.net);
     } else {
         for (const Row &line : paper.lines) {
             Row &item = items.emplace_back(blank);
             item.take(line);
             item.set("goodname2", nameOnInvoice(line));
             item.set("gamount", lineAmount(shop.settings, line));
+            if (amounts.tookTaxOut) takeTaxOut(item, shop.settings);
         }
     }
     const size_t filled = items.size();
@@ -93,7 +105,11 @@ Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
                      {"lccurtype", settings.text(Setting::sys_home_currency)},
                      {"careano", ""},
                      {"nportno", roll::port(settings)}};
-    return joined(values, decimalValues(settings));
+    Row decimals = decimalValues(settings);
+    if (amounts.tookTaxOut)
+        decimals.set("cpridec", std::max(decimals["cpridec"].integer(),
+                                         qint64(settings.number(Setting::tax_backcalc_decimals))));
+    return joined(values, decimals);
 }
 
 /// The layout with its rows and their fonts scaled down to this part of their height.
@@ -128,7 +144,7 @@ FormInvoice::FormInvoice(Shop &shop, const SalePaper &paper) {
     const Amounts amounts(shop.settings, paper);
     const QStringList numbers = invoiceNumbersOf(paper.sale);
 
-    lines = itemsOf(shop, paper, plan, amounts.net);
+    lines = itemsOf(shop, paper, plan, amounts);
     addFields(lines, {"npage", "cpagerecpno"});
     for (int at = 0; at < int(lines.size()); ++at) {
         Row &line = lines[size_t(at)];

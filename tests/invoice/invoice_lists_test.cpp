@@ -95,9 +95,12 @@ TEST_F(InvoiceListsTest, TheTwoPartListShowsItsOwnDecimalsButRoundsTaxAsTheShopD
 TEST_F(InvoiceListsTest, TheTaxOfManySmallSalesIsRoundedInTheirSum) {
     for (int i = 10; i < 30; ++i)
         sell(qPrintable(QString("S%1").arg(i)), qPrintable(QString("AB000000%1").arg(i)),
-             {{"amount", 10}, {"tamount", 10}, {"saleamo", 10}});
-    in("precplista",
-       [&](QWidget &window) { EXPECT_TRUE(holds(printed(window).value(0), "本月總計 200 200 0 10")); });
+             {{"amount", 10}, {"tamount", 10}, {"saleamo", 10}, {"tradedate", QDate(2026, 3, 1 + i % 2)}});
+    in("precplista", [&](QWidget &window) {
+        const QString page = printed(window).value(0);
+        for (const char *text : {"AB00000028 100 100 0 5", "AB00000029 100 100 0 5", "本月總計 200 200 0 10"})
+            EXPECT_TRUE(holds(page, text)) << text << page.toStdString();
+    });
 }
 
 TEST_F(InvoiceListsTest, TheTwoPartListKeepsBooksWithUnusedNumbersBetweenThemApart) {

@@ -8,6 +8,7 @@
 #include "support/output_of.h"
 #include "support/stand_in_library.h"
 #include "support/test_cashier.h"
+#include "support/test_sales.h"
 #include "support/test_terminal.h"
 #include "trade/invoice_use.h"
 #include <QPrinter>
@@ -227,10 +228,16 @@ TEST_F(PaperInvoice, OnFormsEachPageBearsItsNumber) {
 
 TEST_F(PaperInvoice, OnFormsABusinessFindsTheTaxThatItDeducts) {
     useForms("08");
-    for (const auto &[buyer, amounts] : {std::pair{"", "400+0"}, {"10000015", "381+19"}}) {
+    shop.settings.set(Setting::tax_backcalc_decimals, 2);
+    const struct {
+        const char *buyer, *amounts, *items;
+    } cases[] = {{"", "400+0", "100 100, 100 100, 100 100, 100 100"},
+                 {"10000015", "381+19", "95.24 96, 95.24 95, 95.24 95, 95.24 95"}};
+    for (const auto &[buyer, amounts, items] : cases) {
         const SalePaper paper = sell(fees(4), [&](Sale &sale) { sale.set("idno", buyer); });
         const FormInvoice form(shop, paper);
         EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), amounts) << buyer;
+        EXPECT_EQ(told({form.lines.begin(), form.lines.begin() + 4}, {"saleprice", "gamount"}), items);
     }
 }
 
