@@ -6,6 +6,7 @@
 #include "framework/forms/keypad.h"
 #include "framework/forms/scrolled_form.h"
 #include "framework/widgets/theme.h"
+#include "trade/count.h"
 #include "trade/invoice_book.h"
 #include "trade/sale.h"
 #include "trade/sale_repair.h"
@@ -199,7 +200,9 @@ private:
         desk.shop.log.insert(windowTitle(), sale["tradeno"].text(), control, action, amounts.join(u'/'));
     }
 
-    void offerRebuild() {
+    /// `recount` names goods to count again. It is told now, because the repair could have been refused.
+    void finish(const std::optional<QString> &recount) {
+        if (recount) desk.shop.messages.msgbox(*recount);
         if (desk.shop.messages.ask("Y 更新完成，是否做庫存檢核?(有管理庫存的需要處理)")) desk.open("chkqty");
         clear();
     }
@@ -216,7 +219,10 @@ private:
             if (question && !desk.shop.messages.ask(*question)) return;
         repairSale(desk.shop, m_loaded, sale, m_form->value("discount2").number());
         log("Scmdbtn1", "後臺調整_E", sale);
-        offerRebuild();
+        Store &store = desk.shop.store;
+        const Value &number = m_loaded["tradeno"];
+        finish(recountNotice(desk.shop, Document::Sale, m_loaded, store.find("outp", "tradeno", number),
+                             store.read("SELECT * FROM opitem WHERE tradeno = ?", {number})));
     }
 
     void remove() {
@@ -224,9 +230,10 @@ private:
         if (!m_loaded["recpno"].isBlank() &&
             !desk.shop.messages.ask("Y 此張銷貨單已開發票，建議改採作廢方式,是否刪除(Y/N)?"))
             return clear();
+        const auto recount = recountNotice(desk.shop, Document::Sale, m_loaded, {}, {});
         deleteSale(desk.shop, m_loaded);
         log("delete", "後臺刪除", m_loaded);
-        offerRebuild();
+        finish(recount);
     }
 
     void addLine() {

@@ -134,15 +134,9 @@ void pickManyGoods(RecordWindow &window) {
     setLines(window, std::move(lines), false);
 }
 
-/// The first of them, when there are many.
-QString named(const QStringList &some) {
-    constexpr int most = 30;
-    return some.mid(0, most).join("、") + (some.size() > most ? "…" : "");
-}
-
 /// `what` has a place for their number.
 void tellSome(Messages &messages, const QString &what, const QStringList &some) {
-    if (!some.isEmpty()) messages.msgbox(what.arg(some.size()) + ":\n" + named(some));
+    if (!some.isEmpty()) messages.msgbox(what.arg(some.size()) + ":\n" + listed(some));
 }
 
 /// A column that the settings leave out looks like a count of nothing, or of goods that lie nowhere.
@@ -206,17 +200,24 @@ bool mayMoveAgain(RecordWindow &window) {
                                                           window.lines()->lines());
     return codes.isEmpty() ||
            window.shop().messages.ask(
-               "N另一張盤點單在此期間已調整下列貨品的庫存,存檔會再調整一次,是否繼續?\n" + named(codes));
+               "N另一張盤點單在此期間已調整下列貨品的庫存,存檔會再調整一次,是否繼續?\n" + listed(codes));
 }
 
-bool maySave(RecordWindow &window, Row &) {
+void tellCounted(RecordWindow &window, const Row &header, const Rows &lines) {
+    if (const auto notice = recountNotice(window.shop(), Document::Stocktake, window.record(), header, lines))
+        window.shop().messages.msgbox(*notice);
+}
+
+bool maySave(RecordWindow &window, Row &header) {
     Rows lines = window.lines()->lines();
     const QStringList codes = addUpCounts(lines);
     if (!codes.empty() && !window.shop().messages.ask(
-                              "Y下列貨品在同一庫別盤點了多次,是否將實際盤點相加為一行?\n" + named(codes)))
+                              "Y下列貨品在同一庫別盤點了多次,是否將實際盤點相加為一行?\n" + listed(codes)))
         return false;
     if (lines.size() != window.lines()->lines().size()) window.lines()->setLines(std::move(lines));
-    return mayMoveAgain(window);
+    if (!mayMoveAgain(window)) return false;
+    if (window.state() == Editing::Changing) tellCounted(window, header, window.lines()->lines());
+    return true;
 }
 
 bool imports(const Shop &shop) { return shop.settings.on(Setting::stock_import_enabled); }
@@ -273,6 +274,11 @@ void addCountWindow(WindowTable &windows) {
                 [](RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
                     forgetProposed(window.shop().store.blank("sgitem"), lines);
                     bookCount(window.shop(), stored, header, lines);
+                },
+            .beforeDelete =
+                [](RecordWindow &window, const Row &stored) {
+                    tellCounted(window, stored, {});
+                    return true;
                 },
             .inDelete = [](RecordWindow &window, const Row &stored) { takeBackCount(window.shop(), stored); },
         });

@@ -186,12 +186,9 @@ void prepare(RecordWindow &window) {
     });
 }
 
-/// A count has put the stock right that a mistyped purchase had made wrong.
 void tellCounted(RecordWindow &window, const Row &header, const Rows &lines) {
-    const QStringList goods = countedAfter(window.shop(), window.record(), header, lines);
-    if (!goods.isEmpty())
-        window.shop().messages.msgbox("S 進貨後已盤點過下列貨品,庫存會再變動,請重新盤點:\n" +
-                                      goods.join("、"));
+    if (const auto notice = recountNotice(window.shop(), Document::Purchase, window.record(), header, lines))
+        window.shop().messages.msgbox(*notice);
 }
 
 void book(RecordWindow &window, const Row &stored, Row &header, Rows &lines) {

@@ -25,6 +25,7 @@ Rows invoices(const Desk &desk, const Row &chosen, const Going &going) {
         Row &row = rows.emplace_back(blank);
         row.take(sale);
         row.set("outmark", 0);
+        row.set("recpno", invoiceText(sale));
         if (!isTwoPart(sale) || !shop.settings.on(Setting::tax_included_show_tax)) continue;
         const Decimal tax = containedTax(taxableOf(sale), sale["taxrate"].number(), 0).rounded(0);
         row.set("amount", sale["tamount"].number() - tax);
@@ -223,22 +224,22 @@ void addInvoiceList(WindowTable &windows) {
                                  .title = "發票明細查詢系統",
                                  .fields = choice,
                                  .layout = "rpchkrecp",
-                                 .columns = {{"發票日期", "tradedate", 22},
+                                 .columns = {{"發票日期", "tradedate", 21},
                                              {"班別", "schno", 16},
-                                             {"帳單編號", "tradeno", 26},
-                                             {"發票號碼", "recpno", 27},
+                                             {"帳單編號", "tradeno", 24},
+                                             {"發票號碼", "recpno", 32, Wrapped},
                                              {"發票金額", "tamount", 25, Amount, true},
                                              {"外加稅金", "tax", 22, Amount, true},
                                              {"未稅金額", "amount", 25, Amount, true},
-                                             {"客戶統編", "idno", 22}},
+                                             {"客戶統編", "idno", 20}},
                                  .list = {{"發票日期", "tradedate", 10},
                                           {"班別", "schno", 8},
-                                          {"帳單編號", "tradeno", 12},
-                                          {"發票號碼", "recpno", 12},
+                                          {"帳單編號", "tradeno", 11},
+                                          {"發票號碼", "recpno", 14},
                                           {"發票金額", "tamount", 11, ListColumn::Amount},
                                           {"外加稅金", "tax", 10, ListColumn::Amount},
                                           {"未稅金額", "amount", 11, ListColumn::Amount},
-                                          {"客戶統編", "idno", 10}},
+                                          {"客戶統編", "idno", 9}},
                                  .rows = invoices,
                                  .complete = nameState,
                                  .quiet = true,

@@ -27,7 +27,7 @@ std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
     const std::vector fields{date("作廢日期", "brecpdate").startingWith(time.date()),
                              text("作廢時間", "btime").startingWith(now),
                              text("作廢原因", "badrem").phrases().span(12)};
-    dialog.add(theme::label("發票 " + sale["recpno"].text() + "　金額 " +
+    dialog.add(theme::label("發票 " + invoiceText(sale) + "　金額 " +
                                 amountText(desk.shop.settings, sale["tamount"].number()),
                             "section"));
     auto *form = dialog.add(new Form(dialog.desk, fields, "outp"));
@@ -65,8 +65,8 @@ std::optional<VoidNote> askNote(const Desk &desk, const Row &sale) {
 /// Where no proofs are printed, nobody types a reason, and this question stands between a wrong touch and a
 /// voided sale.
 QString usualQuestion(const Settings &settings, const Row &sale) {
-    return "N是否作廢發票 " + sale["recpno"].text() + ",金額 " +
-           amountText(settings, sale["tamount"].number()) + "?";
+    return "N是否作廢發票 " + invoiceText(sale) + ",金額 " + amountText(settings, sale["tamount"].number()) +
+           "?";
 }
 
 class VoidWindow : public Dialog {
@@ -75,9 +75,10 @@ public:
         form = add(new Form(desk, {date("交易日期", "tradedate").starting(presentBusinessDay),
                                    text("單據單號", "tradeno").width(10).readOnly()}));
         form->setState(Editing::Changing);
+        const auto numbers = [](const Shop &, const Row &sale) { return invoiceText(sale); };
         m_sales = new RowList(desk.shop,
                               {{"銷貨單號", "tradeno", 14},
-                               {"發票號碼", "recpno", 14},
+                               {"發票號碼", {}, 14, ListColumn::Plain, numbers},
                                {"發票金額", "tamount", 12, ListColumn::Amount}},
                               this);
         QTableView *view = add(makeListView(m_sales), 1);

@@ -24,15 +24,15 @@ void post(Store &store, const Stocks &moves) {
     for (const auto &[place, quantity] : posted) addToStock(store, place.first, {place.second, quantity});
 }
 
-void add(Stocks &moves, const Settings &settings, const Row &header, const Rows &lines, int sign) {
-    for (const Row &line : lines) {
-        const Movement moved = *movementOf(settings, Document::Stocktake, header, line);
-        moves[{moved.warehouse, moved.goods}] += moved.quantity * sign;
-    }
+void add(Stocks &moves, const Settings &settings, Document document, const Row &header, const Rows &lines,
+         int sign) {
+    for (const Row &line : lines)
+        if (const auto moved = movementOf(settings, document, header, line))
+            moves[{moved->warehouse, moved->goods}] += moved->quantity * sign;
 }
 
 void takeBack(Stocks &moves, const Shop &shop, const Row &stored) {
-    add(moves, shop.settings, stored,
+    add(moves, shop.settings, Document::Stocktake, stored,
         shop.store.read("SELECT stno, goodno, tradeqty FROM sgitem WHERE tradeno=?", {stored["tradeno"]}),
         -1);
 }
@@ -179,7 +179,7 @@ void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines) {
     Store &store = shop.store;
     Stocks moves;
     if (stored) takeBack(moves, shop, stored);
-    add(moves, shop.settings, header, lines, 1);
+    add(moves, shop.settings, Document::Stocktake, header, lines, 1);
     post(store, moves);
 }
 
@@ -189,24 +189,37 @@ void takeBackCount(Shop &shop, const Row &stored) {
     post(shop.store, moves);
 }
 
-QStringList countedAfter(const Shop &shop, const Row &stored, const Row &header, const Rows &lines) {
-    std::map<std::pair<QString, QString>, Decimal> moves;
-    const auto add = [&](const Row &document, const Rows &brought, int sign) {
-        for (const Row &line : brought)
-            if (const auto moved = movementOf(shop.settings, Document::Purchase, document, line))
-                moves[{moved->warehouse, moved->goods}] += moved->quantity * sign;
-    };
-    add(stored, shop.store.read("SELECT * FROM ipitem WHERE tradeno=?", {stored["tradeno"]}), -1);
-    add(header, lines, 1);
+QString listed(const QStringList &codes) {
+    constexpr int most = 30;
+    return codes.mid(0, most).join("、") + (codes.size() > most ? "…" : "");
+}
+
+std::optional<QString> recountNotice(const Shop &shop, Document document, const Row &stored,
+                                     const Row &header, const Rows &lines) {
+    const StockTables tables = stockTables(document);
+    Stocks moves;
+    add(moves, shop.settings, document, stored,
+        shop.store.read(QString("SELECT * FROM %1 WHERE tradeno=?").arg(tables.lines), {stored["tradeno"]}),
+        -1);
+    add(moves, shop.settings, document, header, lines, 1);
+    if (std::all_of(moves.cbegin(), moves.cend(), [](Decimal quantity) { return quantity.isZero(); }))
+        return {};
+
+    // Counts of one day follow each other in the order of their records.
+    const bool isCount = document == Document::Stocktake;
     QStringList goods;
     for (const Row &counted :
          shop.store.read("SELECT DISTINCT l.stno, l.goodno FROM sgoods h CROSS JOIN sgitem l USING (tradeno) "
-                         "WHERE h.datadate >= ?",
-                         {stored["tradedate"]})) {
-        const auto move = moves.find({counted["stno"].text(), counted["goodno"].text()});
-        if (move != moves.end() && !move->second.isZero()) goods << move->first.second;
-    }
+                         "WHERE (h.datadate, h.id) > (?, ?)",
+                         {stored[tables.date], isCount ? stored["id"] : Value(0)}))
+        if (!moves.value({counted["stno"].text(), counted["goodno"].text()}).isZero())
+            goods << counted["goodno"].text();
+    if (goods.isEmpty()) return {};
     goods.sort();
     goods.removeDuplicates();
-    return goods;
+    if (isCount) return "S 這次盤點後又盤點過下列貨品,庫存會再變動,請重新盤點:\n" + listed(goods);
+    if (document == Document::Purchase)
+        return "S 進貨後已盤點過下列貨品,庫存會再變動,請重新盤點:\n" + listed(goods);
+    // The stock follows some repairs of a sale only when it is worked out anew.
+    return "S 銷貨後已盤點過下列貨品,庫存會再變動,請在庫存檢核後重新盤點:\n" + listed(goods);
 }

@@ -57,6 +57,11 @@ void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines);
 /// Takes back what a stored count has moved. Call it inside the write() that deletes it, before it does.
 void takeBackCount(Shop &shop, const Row &stored);
 
-/// The goods whose stock moves when these lines take the place of those of a stored purchase, although they
-/// were counted since. The count has put the mistyped stock right already, so they need another one.
-QStringList countedAfter(const Shop &shop, const Row &stored, const Row &header, const Rows &lines);
+/// Names the goods whose stock moves when these lines take the place of those of a stored document, although
+/// they were counted since. The count has put the mistyped stock right already, so they need another one.
+/// Nothing when there are none.
+std::optional<QString> recountNotice(const Shop &shop, Document document, const Row &stored,
+                                     const Row &header, const Rows &lines);
+
+/// How messages list codes: the first of them, when there are many.
+QString listed(const QStringList &codes);

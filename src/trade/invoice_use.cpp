@@ -139,6 +139,16 @@ QStringList invoiceNumbersOf(const Row &sale) {
     return numbers;
 }
 
+QString invoiceText(const Row &sale) {
+    const QStringList numbers = invoiceNumbersOf(sale);
+    if (numbers.size() < 2) return sale["recpno"].text();
+    const QString &first = numbers.first(), &last = numbers.last();
+    if (last.mid(trackSize).toLongLong() - first.mid(trackSize).toLongLong() >= numbers.size())
+        return numbers.join(u'/');
+    const qsizetype differs = std::ranges::mismatch(first, last).in2 - last.begin();
+    return first + u'~' + last.mid(std::min(differs, last.size() - 2));
+}
+
 Rows salesWithInvoice(Store &store, QDate first, QDate last, InvoiceState state, const Going &going) {
     Rows sales;
     if (!last.isValid()) return sales;

@@ -50,6 +50,8 @@ Row bookOf(Store &store, const Row &sale);
 
 /// The numbers of all pages of a sale's invoice, ascending. The last one is its recpno.
 QStringList invoiceNumbersOf(const Row &sale);
+/// The same as lists and messages show it: AB00000007, with a second page AB00000007~08.
+QString invoiceText(const Row &sale);
 
 enum class InvoiceState { Valid, Voided, Any };
 

@@ -243,7 +243,8 @@ Decimal allowanceOf(const LineShare &share, const Part &part, int decimals) {
     return part.of(share.amount, decimals) + part.of(share.tax, decimals) - part.of(share.due, decimals);
 }
 
-/// What earlier returns gave back too much, because the allowance was raised after them.
+/// What earlier returns gave back too much, because the allowance was raised after them. Below 0 for what
+/// they kept back of an allowance that was lowered since.
 Decimal allowanceLeftOut(const Shop &shop, const Row &sale, const std::map<qint64, LineShare> &shares,
                          const Rows &left, int decimals) {
     Decimal open = sale["discount"].number();
@@ -255,7 +256,7 @@ Decimal allowanceLeftOut(const Shop &shop, const Row &sale, const std::map<qint6
     for (const Row &refund :
          shop.store.read("SELECT discount FROM outp WHERE mtradeno = ? AND outmark = 0", {sale["tradeno"]}))
         open += refund["discount"].number();
-    return std::max(Decimal(), open);
+    return open;
 }
 
 Row returnLine(Shop &shop, const ReturnDesk &at, const Row &asked) {

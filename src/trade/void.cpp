@@ -2,6 +2,7 @@
 #include "core/format.h"
 #include "trade/balances.h"
 #include "trade/invoice_book.h"
+#include "trade/invoice_use.h"
 #include "trade/new_sale.h"
 #include "trade/stock.h"
 
@@ -19,7 +20,7 @@ std::optional<QString> lateVoidQuestion(const Shop &shop, const Row &sale) {
     if (sale["recpno"].isBlank() || presentBusinessDay(shop) <= period.last) return {};
     return QString("N發票 %1,金額 %2,是 %3~%4 開立的。那一期如果已經申報,就不能作廢,要改開折讓單。\n"
                    "是否仍要作廢?")
-        .arg(sale["recpno"].text(), amountText(shop.settings, sale["tamount"].number()),
+        .arg(invoiceText(sale), amountText(shop.settings, sale["tamount"].number()),
              InvoicePeriod::month(period.first), InvoicePeriod::month(period.last));
 }
 

@@ -152,6 +152,32 @@ TEST_F(RepairTest, DeletingGivesTheStockBackOnceAndIsLogged) {
     EXPECT_EQ(stock(), Decimal());
 }
 
+TEST_F(RepairTest, GoodsThatWereCountedSinceTheSaleAreNamedWhenTheirStockMoves) {
+    shop.add("sgoods", {{"tradeno", "K1"}, {"datadate", shop.clock.today()}});
+    for (const char *goods : {"G0", "G2"})
+        shop.add("sgitem", {{"tradeno", "K1"}, {"stno", stored()["stno"]}, {"goodno", goods}});
+    const struct {
+        Row typed;
+        const char *button;
+        bool tells;
+    } cases[] = {{{{"rem", "x"}}, "Scmdbtn1", false},
+                 {{{"outmark", true}}, "Scmdbtn1", true},
+                 {{{"rem", "y"}}, "Scmdbtn1", false},
+                 {{{"outmark", false}}, "Scmdbtn1", true},
+                 {{}, "delete", true}};
+    for (const auto &[typed, button, tells] : cases)
+        withSale([&](QWidget &window, Form &form) {
+            form.show(typed);
+            shop.messages.asked.clear();
+            shop.messages.answers = {Answer::No};
+            click(window, button);
+            EXPECT_EQ(shop.messages.asked.contains("S 銷貨後已盤點過下列貨品,庫存會再變動,"
+                                                   "請在庫存檢核後重新盤點:\nG0"),
+                      tells);
+            EXPECT_TRUE(shop.messages.last().startsWith("Y 更新完成"));
+        });
+}
+
 TEST_F(RepairTest, ASaleWithoutLinesGetsOne) {
     shop.settings.set(Setting::sys_price_decimals, '2');
     Row shown = stored();

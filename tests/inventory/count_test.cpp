@@ -212,6 +212,29 @@ TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
         });
 }
 
+TEST_F(CountWindow, GoodsThatWereCountedSinceAreNamedWhenAnEarlierCountMovesTheirStock) {
+    in("chkstock", [&](RecordWindow &window) {
+        const auto tells = [&](const char *button, const char *counted) {
+            shop.messages.asked.clear();
+            shop.messages.answers = {counted[0] ? Answer::No : Answer::Yes};
+            window.press(button);
+            if (counted[0]) {
+                press(window, Qt::Key_F6);
+                type(window, QString("A\rW1\r%1\r").arg(counted));
+                window.press("savebtn");
+            }
+            return shop.messages.asked.contains("S 這次盤點後又盤點過下列貨品,庫存會再變動,請重新盤點:\nA");
+        };
+        EXPECT_FALSE(tells("newbtn", "8"));
+        EXPECT_FALSE(tells("newbtn", "9"));
+        EXPECT_FALSE(tells("editbtn", "7")) << "the last one";
+        window.press("topbtn");
+        EXPECT_TRUE(tells("editbtn", "6"));
+        EXPECT_TRUE(tells("delbtn", ""));
+        EXPECT_FALSE(tells("delbtn", ""));
+    });
+}
+
 TEST_F(CountWindow, GoodsInSeveralLinesMoveTheStockToWhatWasCountedInAll) {
     const struct {
         const char *typed;

@@ -42,6 +42,27 @@ TEST_F(InvoiceListsTest, ListsTheInvoicesOfAShiftWithTheirTax) {
     });
 }
 
+TEST_F(InvoiceListsTest, AnInvoiceIsListedAndVoidedByTheNumbersOfAllItsPages) {
+    sell("S1", "AB00000003", {{"rem", "/AB00000001/AB00000002/AB00000003"}});
+    sell("S2", "AB00000100", {{"rem", "AB00000099/AB00000100/"}});
+    sell("S3", "AB00000101");
+    sell("S4", "AB00000111", {{"rem", "/AB00000108/AB00000111"}});
+    const QString numbers = "AB00000001~03|AB00000099~100|AB00000101|AB00000108/AB00000111";
+    in("chkrecp", [&](QWidget &window) {
+        click(window, "load");
+        picture(window, "chkrecp-pages");
+        EXPECT_EQ(column(window, 3), numbers);
+        EXPECT_TRUE(holds(printed(window).value(0), "S2 AB00000099~100 105 0 105"));
+    });
+    in("badrecp", [&](QWidget &window) {
+        EXPECT_EQ(column(window, 1), numbers);
+        grid(window).selectRow(0);
+        shop.messages.answers = {Answer::No};
+        click(window, "void");
+        EXPECT_EQ(shop.messages.last(), "N是否作廢發票 AB00000001~03,金額 105?");
+    });
+}
+
 TEST_F(InvoiceListsTest, TheTwoPartListHasAPageForEachTrack) {
     QString pages;
     for (int number = 10; number <= 20; ++number) pages += QString("/AB000000%1").arg(number);

@@ -81,16 +81,29 @@ TEST_F(ReturnsTest, WhatIsTypedIntoARowChangesItsRefundButNeverBelowZero) {
     EXPECT_EQ(refund("tradeqty2", 1, 1), "-100");
 }
 
-TEST_F(ReturnsTest, AnAllowanceThatWasTypedAfterAReturnIsNeverPaidBack) {
-    const QString number = sell(shop, {{"G1", 3, 100}, {"G2", 1, 100}}, {{"taxmark", 2}});
-    giveBack(returnable().front(), 1);
-    const Row loaded = shop.store.find("outp", "tradeno", number);
-    Row changed = loaded;
-    changed.take({{"cashpay", 320}, {"moneypay", 320}, {"discount", 80}});
-    repairSale(shop, loaded, changed, 80);
-    QStringList paid;
-    for (int i = 0; i < 3; ++i) paid << giveBack(returnable().front(), 1)["cashpay"].text();
-    EXPECT_EQ(paid.join(' '), "-60 -80 -80");
+TEST_F(ReturnsTest, TheNextReturnSettlesAnAllowanceThatWasCorrectedAfterAReturn) {
+    const struct {
+        std::array<int, 4> allowances; ///< of the sale at each return
+        const char *paid;
+    } cases[] = {{{0, 80, 80, 80}, "-100 -60 -80 -80"},
+                 {{80, 0, 0, 0}, "-80 -120 -100 -100"},
+                 {{0, 80, 0, 0}, "-100 -60 -140 -100"}};
+    for (const auto &[allowances, paid] : cases) {
+        const QString number =
+            sell(shop, {{"G1", 3, 100}, {"G2", 1, 100}}, {{"taxmark", 2}, {"discount", allowances[0]}});
+        QStringList refunds;
+        for (const int allowance : allowances) {
+            const Row loaded = shop.store.find("outp", "tradeno", number);
+            Row changed = loaded;
+            const int cash = 400 - allowance;
+            changed.take({{"cashpay", cash}, {"moneypay", cash}, {"discount", allowance}});
+            repairSale(shop, loaded, changed, allowance);
+            const Row back = giveBack(returnable().front(), 1);
+            refunds << back["cashpay"].text();
+            EXPECT_EQ(unpaidOf(back), Decimal());
+        }
+        EXPECT_EQ(refunds.join(' '), paid);
+    }
 }
 
 TEST_F(ReturnsTest, AReturnUsesUpItsOwnLineAndOneThatNamesNoneTheFirst) {
