@@ -62,36 +62,34 @@ void workOutTotals(RecordWindow &window, Row header) {
 // one that somebody typed.
 constexpr const char *taxOfLines = "taxOfLines", *taxWasTyped = "taxWasTyped";
 
-QString taxGivenBy(RecordWindow &window, const Row &header) {
-    return taxOnTop(window.shop(), header, window.lines()->lines()).text();
+Decimal taxGivenBy(RecordWindow &window, const Row &header) {
+    return taxOnTop(window.shop(), header, window.lines()->lines());
 }
 
-void noteTax(RecordWindow &window) {
+/// A tax that is off by no more than `rounding` hasn't been typed.
+void noteTax(RecordWindow &window, Decimal rounding = {}) {
     const Row header = window.draft();
-    const QString given = taxGivenBy(window, header);
-    window.setProperty(taxOfLines, given);
-    window.setProperty(taxWasTyped, header["tax"].number().text() != given);
+    const Decimal given = taxGivenBy(window, header);
+    window.setProperty(taxOfLines, given.text());
+    window.setProperty(taxWasTyped, (header["tax"].number() - given).abs() > rounding);
 }
 
 /// 未稅 rounds each price by up to half of its last decimal: so much a stored tax can be off without having
 /// been typed.
 void noteStoredTax(RecordWindow &window) {
-    noteTax(window);
-    const Row header = window.draft();
-    Decimal rounded;
-    for (const Row &line : window.lines()->lines()) rounded += line["tradeqty"].number().abs() / 2;
+    Decimal rounding;
+    for (const Row &line : window.lines()->lines()) rounding += line["tradeqty"].number().abs() / 2;
     for (int i = window.shop().settings.number(Setting::sys_price_decimals); i > 0; --i)
-        rounded = rounded / 10;
-    const Decimal off = header["tax"].number() - taxOnTop(window.shop(), header, window.lines()->lines());
-    if (off.abs() <= rounded) window.setProperty(taxWasTyped, false);
+        rounding = rounding / 10;
+    noteTax(window, rounding);
     // A payment must fit the total that saving gives, and goods may have become free of tax since.
-    workOutTotals(window, header);
+    workOutTotals(window, window.draft());
 }
 
 /// After a change of lines or tax kind.
 void followLines(RecordWindow &window) {
     Row header = window.draft();
-    const QString given = taxGivenBy(window, header);
+    const QString given = taxGivenBy(window, header).text();
     if (given != window.property(taxOfLines).toString() && !window.property(taxWasTyped).toBool())
         header.set("tax", Decimal());
     window.setProperty(taxOfLines, given);

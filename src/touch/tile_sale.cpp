@@ -36,9 +36,11 @@ struct Entry {
     }
     Row goodsOf(const Value &other) const { return source.find("goods", {{"goodno", other}}); }
 
+    QString remark() const { return big5::fit(found.remark, 40); }
+
     SaleLine newLine() const {
         SaleLine line = makeLine(sale, code, goods, quantity, priced.price);
-        line.set("rem", big5::fit(found.remark, 40));
+        line.set("rem", remark());
         if (rules.cost) line.set("cost", goods[rules.cost]);
         if (rules.levy) line.set("stax", goods["stax"]);
         if (rules.grouped) line.set("bpkno", takeGroup(sale));
@@ -69,11 +71,10 @@ struct Entry {
             // Promotions and tiers move the price of a line that has none of its own.
             return line["saleprice2"].number() == priced.price || !(hasOwnPrice() || line["codemk"].on());
         };
-        const auto takesMore = [&](const SaleLine &line) {
-            return line.code() == code && !line.isAttached() && !line.isGift() && !line["addonmk"].on() &&
-                   !isUsed(line) && sharesPrice(line);
-        };
-        const auto same = std::ranges::find_if(sale.lines(), takesMore);
+        const auto same = std::ranges::find_if(sale.lines(), [&](const SaleLine &line) {
+            return takesMore(line, goods, remark()) && !line["addonmk"].on() && !isUsed(line) &&
+                   sharesPrice(line);
+        });
         return rules.joins && same != sale.lines().end() ? int(same - sale.lines().begin()) : -1;
     }
 

@@ -58,16 +58,14 @@ struct Entry {
         return line;
     }
 
-    /// A line of the same price that this one can join; -1 when it needs its own. A remark is a wish for the
-    /// goods on its line only, except on weighed goods, where it tells the weight.
+    /// A line of the same price that this one can join; -1 when it needs its own.
     int lineToJoin(const SaleLine &line) const {
         if (!is(Setting::pos_accumulate_same) || rules.price || !found.serial.isEmpty()) return -1;
         if (sellsBySerial(shop.settings) && !rules.joinsWithSerials) return -1;
         const auto &lines = sale.lines();
         const auto same = std::ranges::find_if(lines, [&](const SaleLine &other) {
-            return other.code() == line.code() && !other.isAttached() && !other.isGift() &&
-                   other["sno"].isBlank() && other.price() == line.price() &&
-                   (found.goods["weightmk"].on() || other.remark() == line.remark());
+            return takesMore(other, found.goods, line.remark()) && other["sno"].isBlank() &&
+                   other.price() == line.price();
         });
         return same == lines.end() ? -1 : int(same - lines.begin());
     }

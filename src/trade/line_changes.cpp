@@ -28,6 +28,11 @@ void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QStri
     });
 }
 
+bool takesMore(const SaleLine &line, const Row &goods, const QString &remark) {
+    return line.code() == goods["goodno"].text() && !line.isAttached() && !line.isGift() &&
+           (goods["weightmk"].on() || line.remark() == remark);
+}
+
 void raiseLine(Sale &sale, int at, Decimal quantity) {
     sale.change([&] {
         sale.edit(at, [&](SaleLine &line) {

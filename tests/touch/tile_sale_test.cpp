@@ -107,7 +107,8 @@ TEST(Tiles, eachClassHasItsOwnRules) {
         {Full,
          "goods_combo_barcode goods_combo_code_start=1 goods_combo_code_len=4 goods_combo_price_start=5 "
          "goods_combo_price_len=3 goods_combo_rem_start=8 goods_combo_rem_len=2 pos_tile_accumulate",
-         "RICE033AB RICE000CD RICE RICE033EF", "RICE 2x33 AB, RICE 2x45 CD", "rem"},
+         "RICE033AB RICE000CD RICE RICE033EF RICE033AB RICE",
+         "RICE 2x33 AB, RICE 1x45 CD, RICE 2x45 -, RICE 1x33 EF", "rem"},
         {Full, "goods_assembly_check pos_tile_accumulate", "GIFT GIFT CAKE",
          "GIFT 2x300, CAKE 12x0附, TEA 2x0附, CAKE 1x40"},
         {Twin, "price_stile_batch", "TIER X GIFT",
