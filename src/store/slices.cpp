@@ -9,6 +9,7 @@ constexpr double sliceTime = 25e6; ///< nanoseconds
 struct Slice {
     QString condition;
     Values values;
+    qint64 records; ///< often fewer than were asked for, since a slice ends with its day
 };
 
 /// Cuts the records into slices: whole days where some fit into one, else parts of a day.
@@ -50,7 +51,7 @@ private:
     Slice ofTable(qint64 size) {
         const qint64 after = std::exchange(m_after, std::min(m_after + size, m_highest));
         m_ended = m_after == m_highest;
-        return {QString("%1id > ? AND %1id <= ?").arg(m_prefix), {after, m_after}};
+        return {QString("%1id > ? AND %1id <= ?").arg(m_prefix), {after, m_after}, m_after - after};
     }
 
     /// The + keeps the database from going by record numbers instead of the index of the date.
@@ -61,7 +62,8 @@ private:
         if (!m_ended && beyond.text() == m_day) return ofDay(size);
         const QString first = std::exchange(m_day, m_ended ? behind(m_lastDay) : beyond.text());
         return {QString("%1%2 >= ? AND %1%2 < ? AND +%1id <= ?").arg(m_prefix, m_slices.date),
-                {first, m_day, m_highest}};
+                {first, m_day, m_highest},
+                ask("SELECT count(*) FROM %1 WHERE %2 >= ? AND %2 < ?", {first, m_day}).integer()};
     }
 
     Slice ofDay(qint64 size) {
@@ -69,8 +71,10 @@ private:
             ask("SELECT id FROM %1 WHERE %2 = ? AND id > ? AND id <= ? ORDER BY id LIMIT 1 OFFSET ?",
                 {m_day, m_after, m_highest, size - 1})
                 .integer();
-        const Slice slice{QString("%1%2 = ? AND %1id > ? AND %1id <= ?").arg(m_prefix, m_slices.date),
-                          {m_day, m_after, last > 0 ? last : m_highest}};
+        const Values bounds{m_day, m_after, last > 0 ? last : m_highest};
+        const char *const rest = "SELECT count(*) FROM %1 WHERE %2 = ? AND id > ? AND id <= ?";
+        const Slice slice{QString("%1%2 = ? AND %1id > ? AND %1id <= ?").arg(m_prefix, m_slices.date), bounds,
+                          last > 0 ? size : ask(rest, bounds).integer()};
         m_after = last;
         if (last == 0) {
             const Value next = ask("SELECT min(%2) FROM %1 WHERE %2 > ? AND %2 <= ?", {m_day, m_lastDay});
@@ -110,9 +114,12 @@ bool readInSlices(Store &store, const Slices &slices, const QString &sql, const 
         QElapsedTimer timer;
         timer.start();
         const Rows rows = store.read(QString(sql).replace(mark, '(' + slice->condition + ')'), all);
-        // A slice grows only slowly: costly records may follow those that cost nothing.
-        const double factor = std::clamp(sliceTime / double(timer.nsecsElapsed() + 1), 0.25, 2.0);
-        size = std::clamp(qint64(double(size) * factor), qint64(20), qint64(20000));
+        const double part = double(timer.nsecsElapsed() + 1) / sliceTime;
+        const auto fitting = qint64(double(slice->records) / part);
+        // A slice grows only slowly: costly records may follow those that cost nothing. A few records that
+        // end a day don't make it smaller.
+        size = std::clamp(fitting, part > 1 ? size / 4 : size, size * 2);
+        size = std::clamp(size, qint64(20), qint64(20000));
         for (const Row &row : rows) each(row);
         if (going && !going(cutter.done())) return false;
     }

@@ -1,5 +1,6 @@
 #include "store/slices.h"
 #include "support/test_shop.h"
+#include <QElapsedTimer>
 
 namespace {
 const QDate newYear(2026, 1, 1);
@@ -65,4 +66,31 @@ TEST_F(SlicesTest, AnotherStationWritesInBetweenAndTheReaderCanStop) {
     EXPECT_EQ(last, 1);
     EXPECT_FALSE(read([](double) { return false; }));
     EXPECT_LT(count, 3000);
+}
+
+TEST_F(SlicesTest, NoSliceGrowsBecauseTheOneBeforeItHadFewRecords) {
+    // Each busy day is followed by one with a single sale.
+    store.write([&] {
+        store.execute("DELETE FROM inp");
+        for (int i = 0; i < 3600; ++i)
+            store.insert("inp", {{"tradedate", newYear.addDays(i / 600 * 2 + (i % 600 == 599))}});
+    });
+    const QString costly =
+        "(WITH RECURSIVE n(i) AS (SELECT p.id UNION ALL SELECT i+1 FROM n WHERE i<p.id+999) "
+        "SELECT count(*) FROM n)";
+    double records = 0, most = 0, fastest = 1e9; // milliseconds for a record
+    int slices = 0;
+    QElapsedTimer time;
+    time.start();
+    readInSlices(
+        store, {"inp", "p", "tradedate"},
+        "SELECT count(*) AS [n:count], sum(" + costly + ") AS [work:count] FROM inp p WHERE {slice}", {},
+        [&](const Row &row) { records = double(row["n"].integer()); },
+        [&](double) {
+            fastest = std::min(fastest, double(time.nsecsElapsed()) / 1e6 / records);
+            if (++slices > 4) most = std::max(most, records); // the first ones only try
+            time.restart();
+            return true;
+        });
+    EXPECT_LT(most * fastest, 1.4 * 25);
 }
