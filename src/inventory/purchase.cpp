@@ -96,6 +96,20 @@ void followLines(RecordWindow &window) {
     workOutTotals(window, header);
 }
 
+// The billing month that the date and the supplier gave last. Another one was typed, and stays.
+constexpr const char *monthGiven = "monthGiven";
+
+void noteMonth(RecordWindow &window) {
+    window.setProperty(monthGiven, usualBillingMonth(window.shop(), window.draft()));
+}
+
+void followMonth(RecordWindow &window) {
+    const QString before = window.property(monthGiven).toString();
+    noteMonth(window);
+    if (!before.isEmpty() && window.form().value("monthsec").text() == before)
+        window.form().setValue("monthsec", window.property(monthGiven).toString());
+}
+
 void checkDate(RecordWindow &window) {
     const bool numberFollows = window.shop().settings.number(Setting::num_pur_mode) >= 2;
     if (numberFollows && window.state() == Editing::Adding && window.form().value("tradedate").isBlank() &&
@@ -110,6 +124,7 @@ void followField(RecordWindow &window, const std::string &column) {
         workOutTotals(window, window.draft());
         noteTax(window);
     }
+    if (column == "tradedate" || column == "supno") followMonth(window);
     if (column != "supno") return;
     Row header = window.draft();
     takeSupplier(window.shop(), header);
@@ -219,8 +234,13 @@ void addPurchaseWindow(WindowTable &windows) {
                          [](RecordWindow &window) {
                              showSupplier(window);
                              noteTax(window);
+                             noteMonth(window);
                          },
-                     .editing = noteStoredTax,
+                     .editing =
+                         [](RecordWindow &window) {
+                             noteStoredTax(window);
+                             noteMonth(window);
+                         },
                      .shown = [](RecordWindow &window, const Row &) { showSupplier(window); },
                      .filled = followField,
                      .lineFilled = fillPurchaseLine,

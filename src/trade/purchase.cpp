@@ -64,10 +64,15 @@ void takeSupplier(const Shop &shop, Row &header) {
                               ? QString("貨到")
                               : QString("月結%1 天內期票").arg(supplier["payday"].integer(), 3));
     if (header["addresss"].isBlank()) header.set("addresss", shop.settings.named("address"));
-    if (!header["monthsec"].text().left(4).trimmed().isEmpty()) return;
+    if (header["monthsec"].text().left(4).trimmed().isEmpty())
+        header.set("monthsec", usualBillingMonth(shop, header));
+}
+
+QString usualBillingMonth(const Shop &shop, const Row &header) {
+    const Row supplier = shop.store.find("sup", "supno", header["supno"]);
+    if (!supplier) return {};
     const QDate day = header["tradedate"].isBlank() ? shop.clock.today() : header["tradedate"].date();
-    header.set("monthsec",
-               billingMonth(day, int(supplier["debtday"].integer()), usesRepublicYears(shop.settings)));
+    return billingMonth(day, int(supplier["debtday"].integer()), usesRepublicYears(shop.settings));
 }
 
 Decimal subtotalOf(const Settings &settings, const Rows &lines) {

@@ -11,6 +11,8 @@ constexpr int mostPurchaseLines = 999;
 void startPurchase(const Shop &shop, Row &header);
 /// Terms of payment from the header's supplier; also address and billing month, where they are still blank.
 void takeSupplier(const Shop &shop, Row &header);
+/// The month that the header's date and its supplier's closing day give; empty without a supplier.
+QString usualBillingMonth(const Shop &shop, const Row &header);
 
 Decimal subtotalOf(const Settings &settings, const Rows &lines);
 /// The tax that comes on top of these lines. Goods that are free of tax bear none.

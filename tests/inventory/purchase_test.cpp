@@ -182,6 +182,28 @@ TEST_F(PurchaseWindow, F5LeadsFromTheNumberOfALineToTheBillingMonth) {
     });
 }
 
+TEST_F(PurchaseWindow, TheBillingMonthFollowsACorrectedDateUnlessItWasTyped) {
+    shop.add("sup", {{"supno", "S2"}, {"debtday", 25}});
+    in("input", [&](RecordWindow &window) {
+        const auto monthAfter = [&](const char *date) {
+            window.form().focusOn("tradedate");
+            type(window, date);
+            return window.form().value("monthsec").text();
+        };
+        begin(window);
+        EXPECT_EQ(monthAfter("1151216\r"), "011601");
+        type(window, "S2\r");
+        EXPECT_EQ(window.form().value("monthsec").text(), "011512") << "S2 closes its bills later";
+        press(window, Qt::Key_F6);
+        type(window, "A\r1\r26\r");
+        save(window);
+        press(window, Qt::Key_E, Qt::AltModifier);
+        EXPECT_EQ(monthAfter("1150316\r"), "011503");
+        window.form().setValue("monthsec", "011505");
+        EXPECT_EQ(monthAfter("1150416\r"), "011505");
+    });
+}
+
 TEST_F(PurchaseWindow, AFailedSaveKeepsWhatWasTypedAndItsNumber) {
     const auto run = [&](const char *sql) { shop.store.write([&] { shop.store.execute(sql); }); };
     run("CREATE TRIGGER broken BEFORE INSERT ON ipitem BEGIN SELECT RAISE(ABORT, 'disk'); END");
