@@ -54,6 +54,8 @@ QString timeOf(const Value &time, const char *what) {
     return checked(time, "([01][0-9]|2[0-3]):[0-5][0-9]", what) + ":00";
 }
 QString invoiceNumberOf(const Row &sale) { return checked(sale["recpno"], "[A-Z]{2}[0-9]{8}", "發票號碼"); }
+/// Invoices of a paper machine have none.
+QString randomCodeOf(const Row &sale) { return checked(sale["chkcode"], "[0-9]{4}|AAAA", "隨機碼"); }
 QString sellerOf(const Row &company) { return checked(company["idno"], ".{8,10}", "公司統一編號"); }
 QString buyerOf(const Row &sale) {
     return sale["idno"].isBlank() ? consumer
@@ -86,7 +88,7 @@ QString head(Store &store, const Row &company, const Row &sale) {
     QString elements = element("InvoiceNumber", invoiceNumberOf(sale));
     elements += element("InvoiceDate", dateOf(sale["tradedate"], "交易日期"));
     elements += element("InvoiceTime", timeOf(sale["tradetime"], "交易時間"));
-    const QString random = checked(sale["chkcode"], "[0-9]{4}|AAAA", "隨機碼");
+    const QString random = randomCodeOf(sale);
     const QString seller = sellerOf(company), buyer = buyerOf(sale);
     elements += party("Seller", seller, checked(company["titlename"].text().simplified(), ".+", "公司名稱"),
                       company["addresss"].text(), company["tel1"].text());
@@ -149,6 +151,7 @@ QString issue(const Shop &shop, const Row &company, const Row &sale) {
 }
 
 QString cancel(const Shop &, const Row &company, const Row &sale) {
+    randomCodeOf(sale); // only what was reported as issued is reported as void
     const QString reason = QString::fromStdU32String(
         sale["badrem"].text().simplified().toStdU32String().substr(0, longestReason));
     QString elements = element("CancelInvoiceNumber", invoiceNumberOf(sale));

@@ -30,6 +30,7 @@ TEST_F(RecordImportTest, GoodsComeFromASpreadsheet) {
         put(window, "file", sourceFile("tests/store/formats/files/saved.xlsx"));
         EXPECT_EQ(told(window), "S所選擇匯入的檔案,與選擇的標準型態不一致,無法匯入");
         click(window, "XLS");
+        EXPECT_EQ(told(window), "S 請從第2項起,照檔案的欄位順序填入欄位名稱") << "or nameless goods came in";
         window.findChild<QLineEdit *>("file")->setFocus();
         type(window, "\r"); // leads on to the names of the columns
         type(window, "goodna\r");

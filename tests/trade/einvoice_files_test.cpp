@@ -198,6 +198,7 @@ TEST_F(EInvoiceFilesTest, WhatWouldBeRefusedLeavesNoFileAndNoMark) {
         {{{"idno", "1234567"}}, "S客戶統編格式不符"},
         {{{"tradetime", "9:30"}}, "S交易時間格式不符"},
         {{{"tax3", -10}, {"tamount", -210}}, "S稅額為負數"},
+        {{{"chkcode", ""}}, "S隨機碼未輸入", InvoiceMessage::Cancel},
         {{{"brecpdate", QDate()}}, "S作廢日期未輸入", InvoiceMessage::Cancel},
         {{{"btime", ""}}, "S作廢時間未輸入", InvoiceMessage::Cancel},
     };

@@ -177,7 +177,7 @@ bool show(const Desk &desk, const RecordImportSpec &spec) {
     FileColumns *columns = nullptr;
     const auto check = [&](const Desk &, const Row &chosen) {
         checkChoice(desk.shop, chosen);
-        columns->fields();
+        if (columns->fields().size() < 2) throw Refusal("S 請從第2項起,照檔案的欄位順序填入欄位名稱");
     };
     return showImport(
         desk, {.name = spec.name,
