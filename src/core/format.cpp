@@ -98,6 +98,11 @@ QString amountText(const Settings &settings, Decimal amount) {
     return amount.grouped(settings.number(Setting::sys_amount_decimals));
 }
 
+QString listed(const QStringList &codes) {
+    constexpr int most = 30;
+    return codes.mid(0, most).join("、") + (codes.size() > most ? "…" : "");
+}
+
 QString capprice(Decimal amount) {
     static constexpr QStringView numerals = u"零壹貳參肆伍陸柒捌玖", units = u"仟佰拾";
     const auto fourDigits = [](int number) {

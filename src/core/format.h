@@ -1,7 +1,7 @@
 #pragma once
 #include "base/decimal.h"
 #include <QDate>
-#include <QString>
+#include <QStringList>
 #include <optional>
 
 class Settings;
@@ -21,6 +21,9 @@ bool usesRepublicYears(const Settings &settings);
 QString quantityText(const Settings &settings, Decimal quantity);
 QString priceText(const Settings &settings, Decimal price);
 QString amountText(const Settings &settings, Decimal amount);
+
+/// How messages list codes: the first of them, when there are many.
+QString listed(const QStringList &codes);
 
 /// A whole amount in capital numerals, as papers show it: 壹仟伍佰圓整.
 QString capprice(Decimal amount);

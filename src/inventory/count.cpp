@@ -1,5 +1,6 @@
 #include "trade/count.h"
 #include "core/accounts.h"
+#include "core/format.h"
 #include "framework/kinds/help_buttons.h"
 #include "framework/kinds/import_window.h"
 #include "framework/kinds/record_window.h"

@@ -1,3 +1,4 @@
+#include "core/format.h"
 #include "framework/kinds/record_import_window.h"
 #include "store/slices.h"
 #include "trade/stock.h"
@@ -30,6 +31,18 @@ void findStock(Shop &shop, const QString &goods, const std::vector<std::string> 
     if (const Decimal stock = stockInWarehouses(shop.store, goods); !stock.isZero())
         shop.store.execute("UPDATE goods SET quantity = ? WHERE goodno = ? AND quantity = 0", {stock, goods});
 }
+
+/// A scan finds only one of the goods that share a barcode.
+QString nameShared(Shop &shop, const QStringList &imported, const std::vector<std::string> &fields) {
+    if (!std::ranges::count(fields, "gbarcode")) return {};
+    const QSet codes(imported.begin(), imported.end());
+    QStringList shared;
+    for (const Row &goods : shop.store.read(
+             "SELECT goodno FROM goods WHERE gbarcode IN (SELECT gbarcode FROM goods WHERE gbarcode <> '' "
+             "GROUP BY gbarcode HAVING count(*) > 1) ORDER BY goodno"))
+        if (codes.contains(goods["goodno"].text())) shared << goods["goodno"].text();
+    return shared.isEmpty() ? QString() : "S 下列貨品與其他貨品有相同之條碼編號:\n" + listed(shared);
+}
 }
 
 /// 貨品基本資料匯入
@@ -41,5 +54,6 @@ void addGoodsImport(WindowTable &windows) {
                               .unknownField = "S貨品基本資料無此欄位，請重新輸入",
                               .questioned = {"cost"},
                               .question = askAboutCosts,
-                              .stored = findStock});
+                              .stored = findStock,
+                              .note = nameShared});
 }

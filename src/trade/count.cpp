@@ -1,4 +1,5 @@
 #include "trade/count.h"
+#include "core/format.h"
 #include "store/sorted_read.h"
 #include <map>
 
@@ -187,11 +188,6 @@ void takeBackCount(Shop &shop, const Row &stored) {
     Stocks moves;
     takeBack(moves, shop, stored);
     post(shop.store, moves);
-}
-
-QString listed(const QStringList &codes) {
-    constexpr int most = 30;
-    return codes.mid(0, most).join("、") + (codes.size() > most ? "…" : "");
 }
 
 std::optional<QString> recountNotice(const Shop &shop, Document document, const Row &stored,

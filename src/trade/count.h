@@ -62,6 +62,3 @@ void takeBackCount(Shop &shop, const Row &stored);
 /// Nothing when there are none.
 std::optional<QString> recountNotice(const Shop &shop, Document document, const Row &stored,
                                      const Row &header, const Rows &lines);
-
-/// How messages list codes: the first of them, when there are many.
-QString listed(const QStringList &codes);

@@ -44,6 +44,11 @@ TEST_F(RecordImportTest, GoodsComeFromASpreadsheet) {
         put(window, "field5", "datadate");
         picture(window, "goodsin");
         EXPECT_EQ(told(window), "S 更新完成");
+
+        shop.add("goods", {{"goodno", "OTHER"}, {"gbarcode", "鳳梨酥"}});
+        click(window, "取代");
+        put(window, "field2", "gbarcode");
+        EXPECT_EQ(told(window), "S 下列貨品與其他貨品有相同之條碼編號:\n0012");
         click(window, "離開");
     });
     desk.open("goodsin");

@@ -79,6 +79,8 @@ private:
         if (!wanted) return reject();
         imported = true;
         if (!m_spec.done.isEmpty()) desk.shop.messages.msgbox(m_spec.done);
+        if (const QString note = m_spec.note ? m_spec.note() : QString(); !note.isEmpty())
+            desk.shop.messages.msgbox(note);
         if (m_spec.closes) accept();
     }
 

@@ -28,6 +28,7 @@ struct ImportSpec {
     /// Checks, reads and stores. A Refusal is told, and the window stays. It asks the user nothing.
     std::function<void(const ImportRun &)> run;
     QString done = "S 更新完成";                       ///< told after a run; empty: nothing
+    std::function<QString()> note = {};                ///< told after that; empty: nothing
     bool closes = false;                               ///< the window closes after a run
     std::function<void(Form &)> opened = {};           ///< start values, and what follows from a field
     std::function<QWidget *(const Desk &)> below = {}; ///< makes a further widget for the window

@@ -127,15 +127,22 @@ void checkChoice(const Shop &shop, const Row &chosen) {
         throw Refusal("S所選擇匯入的檔案,與選擇的標準型態不一致,無法匯入");
 }
 
-void store(const RecordImportSpec &spec, const std::vector<std::string> &fields, const ImportRun &run) {
+/// Gives the keys of the records that took something.
+QStringList store(const RecordImportSpec &spec, const std::vector<std::string> &fields,
+                  const ImportRun &run) {
     Shop &shop = run.desk.shop;
     RecordImport records(shop.store, spec.table, fields, run.chosen["replace"].on());
     const FileFormat::Kind kind = kinds[run.chosen["kind"].integer()];
+    QStringList keys;
     shop.store.write([&] {
         run.read(records.format(kind), [&](const FileLine &line) {
-            if (const auto key = records.take(line); key && spec.stored) spec.stored(shop, *key, fields);
+            const auto key = records.take(line);
+            if (!key) return;
+            if (spec.stored) spec.stored(shop, *key, fields);
+            keys << *key;
         });
     });
+    return keys;
 }
 
 QString ownQuestion(const RecordImportSpec &spec, const std::vector<std::string> &fields,
@@ -175,23 +182,26 @@ QString questionOf(const RecordImportSpec &spec, const std::vector<std::string> 
 
 bool show(const Desk &desk, const RecordImportSpec &spec) {
     FileColumns *columns = nullptr;
+    QStringList stored;
     const auto check = [&](const Desk &, const Row &chosen) {
         checkChoice(desk.shop, chosen);
         if (columns->fields().size() < 2) throw Refusal("S 請從第2項起,照檔案的欄位順序填入欄位名稱");
     };
     return showImport(
-        desk, {.name = spec.name,
-               .title = spec.title,
-               .fields = {field::options("標準型態", "kind", endings),
-                          field::options("重新更新方式", "replace", {"忽略", "取代"})},
-               .run = [&](const ImportRun &run) { store(spec, columns->fields(), run); },
-               .opened =
-                   [](Form &form) {
-                       form.show({{"kind", 0}, {"replace", 1}});
-                   },
-               .below = [&](const Desk &) { return columns = new FileColumns(desk.shop, spec); },
-               .check = check,
-               .question = [&](const ImportRun &run) { return questionOf(spec, columns->fields(), run); }});
+        desk,
+        {.name = spec.name,
+         .title = spec.title,
+         .fields = {field::options("標準型態", "kind", endings),
+                    field::options("重新更新方式", "replace", {"忽略", "取代"})},
+         .run = [&](const ImportRun &run) { stored = store(spec, columns->fields(), run); },
+         .note = [&] { return spec.note ? spec.note(desk.shop, stored, columns->fields()) : QString(); },
+         .opened =
+             [](Form &form) {
+                 form.show({{"kind", 0}, {"replace", 1}});
+             },
+         .below = [&](const Desk &) { return columns = new FileColumns(desk.shop, spec); },
+         .check = check,
+         .question = [&](const ImportRun &run) { return questionOf(spec, columns->fields(), run); }});
 }
 }
 

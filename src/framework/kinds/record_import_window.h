@@ -15,6 +15,8 @@ struct RecordImportSpec {
     std::function<QString(Shop &, const std::map<QString, Row> &imported, const Going &)> question = {};
     /// Called inside the transaction, after a record has taken these fields from the file.
     std::function<void(Shop &, const QString &key, const std::vector<std::string> &fields)> stored = {};
+    /// Gives what is told after these records have taken the fields; empty: nothing.
+    std::function<QString(Shop &, const QStringList &keys, const std::vector<std::string> &fields)> note = {};
 };
 
 void addRecordImport(WindowTable &windows, const RecordImportSpec &spec);
