@@ -30,15 +30,6 @@ struct Amounts {
     }
 };
 
-/// The items of an invoice add up to the amount below them, which is without the tax.
-void takeTaxOut(Row &item, const Settings &settings) {
-    const Decimal tax = item["taxamt"].number();
-    if (tax.isZero()) return;
-    item.set("gamount", item["gamount"].number() - tax);
-    item.set("saleprice", withoutTax(item["saleprice"].number(), taxRateOf(item),
-                                     settings.number(Setting::tax_backcalc_decimals)));
-}
-
 Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const Amounts &amounts) {
     const Row blank = blankLike(shop.store.blank("opitem"));
     Rows items;
@@ -50,13 +41,18 @@ Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
         item.set("saleprice", amounts.net);
         item.set("gamount", amounts.net);
     } else {
+        const Decimal rate = taxRateOf(paper.sale);
+        const int priceDecimals = shop.settings.number(Setting::tax_backcalc_decimals);
         for (const Row &line : paper.lines) {
             Row &item = items.emplace_back(blank);
             item.take(line);
             item.set("goodname2", nameOnInvoice(line));
             item.set("gamount", lineAmount(shop.settings, line));
-            if (amounts.tookTaxOut) takeTaxOut(item, shop.settings);
+            if (amounts.tookTaxOut && line["dtype"].isBlank())
+                item.set("saleprice", withoutTax(line["saleprice"].number(), rate, priceDecimals));
         }
+        if (amounts.tookTaxOut)
+            takeTaxOut(items, "gamount", rate, shop.settings.number(Setting::sys_amount_decimals));
     }
     const size_t filled = items.size();
     items.resize(size_t(plan.pages() * plan.linesPerPage), blank);

@@ -10,6 +10,7 @@
 #include "store/rows.h"
 #include "trade/einvoice_files.h"
 #include "trade/sale_customer.h"
+#include "trade/tax.h"
 #include <algorithm>
 #include <functional>
 
@@ -89,15 +90,16 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
 }
 
 /// The lines as the proof lists them: with their amount before tax and their tax class.
-Rows listed(const SalePaper &paper, int amountDecimals) {
+Rows listed(const SalePaper &paper, const Settings &settings) {
     Rows lines = paper.lines;
     addFields(lines, {"netamount", "taxclass"});
     std::erase_if(lines, std::not_fn(isSold));
     for (Row &line : lines) {
-        line.set("netamount",
-                 (line["tax2price"].number() * line["tradeqty"].number()).rounded(amountDecimals));
+        line.set("netamount", lineAmount(settings, line));
         line.set("taxclass", line["dtype"].isBlank() ? Value(taxClass::taxable) : line["dtype"]);
     }
+    if (taxKindOf(paper.sale) == TaxKind::Included && !paper.sale["idno"].isBlank())
+        takeTaxOut(lines, "netamount", taxRateOf(paper.sale), settings.number(Setting::sys_amount_decimals));
     return lines;
 }
 
@@ -111,8 +113,8 @@ void printPage(Shop &shop, const SalePaper &paper, const char *layout) {
 
     const InvoiceCodes codes =
         invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals), priceDecimals(settings));
-    printLayout(shop, printer, paper.sale["recpno"].text(), layout,
-                listed(paper, settings.number(Setting::sys_amount_decimals)), values(settings, paper, codes));
+    printLayout(shop, printer, paper.sale["recpno"].text(), layout, listed(paper, settings),
+                values(settings, paper, codes));
 }
 
 /// A page that was printed doesn't come out again when a later step fails.

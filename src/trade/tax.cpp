@@ -27,6 +27,16 @@ Decimal containedTax(Decimal gross, Decimal rate, int decimals) {
     return gross - withoutTax(gross, rate, decimals);
 }
 
+void takeTaxOut(Rows &lines, const char *field, Decimal rate, int decimals) {
+    Decimal gross, net; // of the lines so far
+    for (Row &line : lines) {
+        if (!line["dtype"].isBlank()) continue;
+        gross += line[field].number();
+        const Decimal sum = withoutTax(gross, rate, decimals);
+        line.set(field, sum - std::exchange(net, sum));
+    }
+}
+
 Decimal taxableOf(const Row &sale) {
     const Decimal untaxed = sale["freeamo"].number() + sale["zeroamo"].number();
     const bool eInvoice = !(untaxed + sale["saleamo"].number() + sale["tax3"].number()).isZero();

@@ -232,7 +232,7 @@ TEST_F(PaperInvoice, OnFormsABusinessFindsTheTaxThatItDeducts) {
     const struct {
         const char *buyer, *amounts, *items;
     } cases[] = {{"", "400+0", "100 100, 100 100, 100 100, 100 100"},
-                 {"10000015", "381+19", "95.24 96, 95.24 95, 95.24 95, 95.24 95"}};
+                 {"10000015", "381+19", "95.24 95, 95.24 95, 95.24 96, 95.24 95"}};
     for (const auto &[buyer, amounts, items] : cases) {
         const SalePaper paper = sell(fees(4), [&](Sale &sale) { sale.set("idno", buyer); });
         const FormInvoice form(shop, paper);
@@ -270,6 +270,7 @@ TEST_F(PaperInvoice, OnFormsTheListedTaxIsThatOfTheEInvoice) {
     const FormInvoice form(shop, paper);
     EXPECT_EQ(paper.sale["tax3"].number(), 5);
     EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), "695+5");
+    EXPECT_EQ(told({form.lines.begin(), form.lines.begin() + 2}, {"gamount"}), "95, 600");
 }
 
 TEST_F(PaperInvoice, OnFormsAtASerialPortAScriptPrints) {

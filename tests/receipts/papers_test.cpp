@@ -129,6 +129,21 @@ TEST_F(PapersTest, detailsOfAnInvoiceAddUp) {
     EXPECT_TRUE(text.contains("稅額 1.18 總計 24.78")) << text.toStdString();
 }
 
+TEST_F(PapersTest, whatABusinessBoughtAddsUpWithoutItsTax) {
+    for (const int price : {450, 65, 85}) sell("G1", "拼圖", 1, price);
+    shop.store.write([&] {
+        shop.store.execute("UPDATE outp SET taxmark = ?, taxrate = ?, idno = '87654321'",
+                           {int(TaxKind::Included), 5});
+    });
+    ASSERT_TRUE(printInvoice(shop, paper()).ok());
+    const QString page =
+        QString::fromUtf8(outputOf("pdftotext", {"-layout", paperFolder + "/AB12345678.pdf", "-"}));
+    QStringList amounts;
+    static const QRegularExpression amount("(\\d+) TX");
+    for (const auto &found : amount.globalMatch(page)) amounts << found.captured(1);
+    EXPECT_EQ(amounts.join('+'), "429+61+81") << "= 571, as 600 / 1.05";
+}
+
 TEST_F(PapersTest, aProofThatCannotBePrintedIsToldAndNotMarked) {
     for (const auto &[setting, value] : {std::pair{"printer", "nosuchprinter"}, {"key", "12"}}) {
         if (QString(setting) == "printer")
