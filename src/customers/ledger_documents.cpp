@@ -93,6 +93,11 @@ RecordSpec booking(Balance balance, RecordSpec spec) {
     return spec;
 }
 
+void followPoints(RecordWindow &window, const std::string &) {
+    Form &form = window.form();
+    form.setValue("pointchg", form.value("addpoint").number() - form.value("usepoint").number());
+}
+
 /// Deleting a point adjustment leaves the balance as it is, until the next recompute.
 RecordSpec pointAdjustments() {
     return {
@@ -113,6 +118,7 @@ RecordSpec pointAdjustments() {
         .start = "usepoint",
         .fresh = [](RecordWindow &window,
                     Row &document) { document.set("tradedate", window.shop().clock.today()); },
+        .filled = followPoints,
         .deleteQuestion = [](RecordWindow &, const Row &) { return QString("N是否確定刪除?"); },
         .adjustment = {"客戶資料建立系統調整劃面"},
     };

@@ -39,10 +39,14 @@ Form *addMemberForm(Dialog &dialog, const Sale &sale, const char *heading, std::
     return form;
 }
 
-/// Asks with the field's proposal selected, so that typing replaces it.
-bool askOver(Dialog &dialog, Form &form, const char *column) {
+/// Selects what stands in the field, so that typing replaces it.
+void typeOver(Form &form, const char *column) {
     form.focusOn(column);
     static_cast<QLineEdit *>(form.editor(column))->selectAll();
+}
+
+bool askOver(Dialog &dialog, Form &form, const char *column) {
+    typeOver(form, column);
     return dialog.ask();
 }
 
@@ -79,6 +83,7 @@ std::optional<Value> payWithPoints(const Desk &desk, const Values &) {
         if (!form->check()) return;
         if (points() <= usable) return dialog.accept();
         desk.shop.messages.msgbox("S 扣點點數大於可用點數,請重新輸入!");
+        typeOver(*form, "usepoint");
     });
     if (!askOver(dialog, *form, "usepoint")) return std::nullopt;
     sale.set("usepoint", points());
@@ -131,7 +136,9 @@ std::optional<Value> discountWithPoints(const Desk &desk, const Values &) {
     };
     dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", [&] {
-        if (form->check() && attempt(shop, apply)) dialog.accept();
+        if (!form->check()) return;
+        if (attempt(shop, apply)) return dialog.accept();
+        typeOver(*form, "amount");
     });
     askOver(dialog, *form, "amount");
     return std::nullopt;

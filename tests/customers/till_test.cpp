@@ -78,7 +78,7 @@ TEST_F(MemberAtTill, PaysWithNoMorePointsThanThereAre) {
                       "7 7 70");
             type(window, "8\r");
             EXPECT_EQ(shop.messages.last(), "S 扣點點數大於可用點數,請重新輸入!");
-            for (const char *key : {"key清除", "key5"}) click(window, key);
+            click(window, "key5");
             EXPECT_EQ(shown(window, "worth"), "50");
             press(window, Qt::Key_Return);
         });
