@@ -4,6 +4,7 @@
 #include "merchandise/window_list.h"
 #include "pos/sales_lines.h"
 #include "pos/test_till.h"
+#include "trade/invoice_book.h"
 #include <QTableView>
 
 using SalesWindowTest = TestTill;
@@ -662,4 +663,15 @@ TEST_F(SalesWindowTest, ReturnsNeedAnEmptySaleAndAManager) {
     returnGoods("S02");
     EXPECT_EQ(returns, 1);
     EXPECT_EQ(window->sale().total(), Decimal(35)) << "the returned sale is open again";
+}
+
+TEST_F(SalesWindowTest, TheHeadShowsNoNumberThatTheBookHasNot) {
+    const auto *shown = window->findChild<QLabel *>("Getkey18");
+    InvoiceBooks books(shop);
+    books.buy({"YY", "7", "7"});
+    window->sale().set("taxmark", int(TaxKind::Added));
+    EXPECT_TRUE(shown->text().contains("YY00000007"));
+    shop.store.write([&] { books.take(InvoiceKind::Roll, shop.clock.today(), 1); });
+    window->sale().set("taxmark", int(TaxKind::Included));
+    EXPECT_TRUE(shown->text().contains("已用完"));
 }
