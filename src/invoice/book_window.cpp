@@ -101,11 +101,10 @@ private:
         const Row book = books.current();
         if (!book) return m_book->setText("尚未設定,請按購買設定\n\n\n\n");
         const auto text = [&](const char *field) { return book[field].text(); };
-        const qint64 left = books.left(InvoiceKind::Roll);
         m_book->setText(QStringList{text("tradeno"), text("brecpmoth") + " ~ " + text("erecpmoth"),
                                     text("rphead2") + text("init2") + " ~ " + text("final2"),
-                                    left > 0 ? books.next(InvoiceKind::Roll) : "已用完",
-                                    QString::number(left)}
+                                    books.next(InvoiceKind::Roll),
+                                    QString::number(books.left(InvoiceKind::Roll))}
                             .join('\n'));
     }
 

@@ -111,9 +111,7 @@ void SaleHead::showCustomer() {
 void SaleHead::showNextInvoice() {
     m_taxKind = m_sale.taxKind();
     const InvoicePlan plan(m_shop.settings, invoiceOutput(m_shop.settings, true), *m_taxKind, 1);
-    const InvoiceBooks books(m_shop);
-    const QString next = books.next(plan.kind);
-    put("Getkey18", next.isEmpty() || books.left(plan.kind) > 0 ? next : "已用完");
+    put("Getkey18", InvoiceBooks(m_shop).next(plan.kind));
 }
 
 void SaleHead::put(const char *control, const QString &value, const QString &ownCaption) {

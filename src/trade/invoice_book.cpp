@@ -145,7 +145,7 @@ QString InvoiceBooks::next(InvoiceKind kind) const {
     const Row book = current();
     if (!book) return {};
     const Range range = rangeOf(book, kind);
-    return range.invoice(range.issued + 1);
+    return range.issued < range.last ? range.invoice(range.issued + 1) : "已用完";
 }
 
 qint64 InvoiceBooks::left(InvoiceKind kind) const {

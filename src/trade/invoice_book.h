@@ -37,7 +37,7 @@ public:
 
     /// The book in use, or an empty row.
     Row current() const;
-    /// The number that would come next; empty without a book.
+    /// The number that would come next, as windows show it: 已用完 at the end of the book, empty without one.
     QString next(InvoiceKind kind) const;
     /// How many numbers the book in use can still issue.
     qint64 left(InvoiceKind kind) const;
