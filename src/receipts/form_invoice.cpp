@@ -41,7 +41,7 @@ Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
         item.set("saleprice", amounts.net);
         item.set("gamount", amounts.net);
     } else {
-        const Decimal rate = taxRateOf(paper.sale);
+        const Decimal rate = paper.sale["taxrate"].number();
         const int priceDecimals = shop.settings.number(Setting::tax_backcalc_decimals);
         for (const Row &line : paper.lines) {
             Row &item = items.emplace_back(blank);

@@ -99,7 +99,8 @@ Rows listed(const SalePaper &paper, const Settings &settings) {
         line.set("taxclass", line["dtype"].isBlank() ? Value(taxClass::taxable) : line["dtype"]);
     }
     if (taxKindOf(paper.sale) == TaxKind::Included && !paper.sale["idno"].isBlank())
-        takeTaxOut(lines, "netamount", taxRateOf(paper.sale), settings.number(Setting::sys_amount_decimals));
+        takeTaxOut(lines, "netamount", paper.sale["taxrate"].number(),
+                   settings.number(Setting::sys_amount_decimals));
     return lines;
 }
 

@@ -230,10 +230,12 @@ TEST_F(PaperInvoice, OnFormsABusinessFindsTheTaxThatItDeducts) {
     useForms("08");
     shop.settings.set(Setting::tax_backcalc_decimals, 2);
     const struct {
-        const char *buyer, *amounts, *items;
-    } cases[] = {{"", "400+0", "100 100, 100 100, 100 100, 100 100"},
-                 {"10000015", "381+19", "95.24 95, 95.24 95, 95.24 96, 95.24 95"}};
-    for (const auto &[buyer, amounts, items] : cases) {
+        const char *rate, *buyer, *amounts, *items;
+    } cases[] = {{"5", "", "400+0", "100 100, 100 100, 100 100, 100 100"},
+                 {"0", "10000015", "400+0", "100 100, 100 100, 100 100, 100 100"},
+                 {"5", "10000015", "381+19", "95.24 95, 95.24 95, 95.24 96, 95.24 95"}};
+    for (const auto &[rate, buyer, amounts, items] : cases) {
+        shop.settings.set(Setting::tax_rate, rate);
         const SalePaper paper = sell(fees(4), [&](Sale &sale) { sale.set("idno", buyer); });
         const FormInvoice form(shop, paper);
         EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), amounts) << buyer;
