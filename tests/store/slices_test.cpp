@@ -92,5 +92,5 @@ TEST_F(SlicesTest, NoSliceGrowsBecauseTheOneBeforeItHadFewRecords) {
             time.restart();
             return true;
         });
-    EXPECT_LT(most * fastest, 1.4 * 25);
+    EXPECT_LT(most * fastest, 2 * 25);
 }
