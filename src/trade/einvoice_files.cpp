@@ -151,7 +151,7 @@ QString issue(const Shop &shop, const Row &company, const Row &sale) {
 }
 
 QString cancel(const Shop &, const Row &company, const Row &sale) {
-    randomCodeOf(sale); // only what was reported as issued is reported as void
+    randomCodeOf(sale); // refuses a paper invoice: it was never reported, so its void isn't either
     const QString reason = QString::fromStdU32String(
         sale["badrem"].text().simplified().toStdU32String().substr(0, longestReason));
     QString elements = element("CancelInvoiceNumber", invoiceNumberOf(sale));
