@@ -128,6 +128,9 @@ std::optional<QString> wrongInvoiceQuestion(Store &store, const Row &loaded, con
     if (bookOf(store, loaded) && !bookOf(store, changed))
         return QString("N%1~%2 的發票本沒有發票號碼 %3,是否仍要存檔?")
             .arg(InvoicePeriod::month(period.first), InvoicePeriod::month(period.last), number);
+    if (loaded["btransmk"].on() && loaded["outmark"].on() && !changed["outmark"].on())
+        return QString("N發票 %1 的作廢已轉檔,已上傳的發票仍是作廢。\n請改為重新結帳。是否仍要存檔?")
+            .arg(number);
     const auto changes = [&](const char *field) { return changed[field] != loaded[field]; };
     if (loaded["transmk"].on() &&
         std::ranges::any_of(std::initializer_list<const char *>{"recpno", "tradedate", "idno", "taxmark",

@@ -115,6 +115,17 @@ TEST_F(RepairTest, AsksBeforeASaleDiffersFromItsReportedInvoice) {
         });
         EXPECT_EQ(stored() == reported, asks);
     }
+    const Row valid = stored();
+    Row voided = valid;
+    voided.take({{"outmark", 1}, {"btransmk", 1}});
+    shop.store.write([&] { shop.store.update("outp", valid, voided); });
+    withSale([&](QWidget &window, Form &form) {
+        form.show({{"outmark", 0}});
+        shop.messages.answers = {Answer::No};
+        click(window, "Scmdbtn1");
+        EXPECT_TRUE(shop.messages.last().startsWith("N發票 AB00000001 的作廢已轉檔"));
+    });
+    EXPECT_EQ(stored(), voided);
 }
 
 TEST_F(RepairTest, NeedsTheRightAndAnUnchangedSale) {
