@@ -200,7 +200,8 @@ void prepare(RecordWindow &window) {
 }
 
 void tellCounted(RecordWindow &window, const Row &header, const Rows &lines) {
-    if (const auto notice = recountNotice(window.shop(), Document::Purchase, window.record(), header, lines))
+    const Row stored = window.state() == Editing::Adding ? Row() : window.record();
+    if (const auto notice = recountNotice(window.shop(), Document::Purchase, stored, header, lines))
         window.shop().messages.msgbox(*notice);
 }
 
@@ -248,8 +249,7 @@ void addPurchaseWindow(WindowTable &windows) {
                      .linesChanged = followLines,
                      .beforeSave =
                          [](RecordWindow &window, Row &header) {
-                             if (window.state() == Editing::Changing)
-                                 tellCounted(window, header, window.lines()->lines());
+                             tellCounted(window, header, window.lines()->lines());
                              return true;
                          },
                      .inSave = book,

@@ -194,20 +194,26 @@ std::optional<QString> recountNotice(const Shop &shop, Document document, const 
                                      const Row &header, const Rows &lines) {
     const StockTables tables = stockTables(document);
     Stocks moves;
-    add(moves, shop.settings, document, stored,
-        shop.store.read(QString("SELECT * FROM %1 WHERE tradeno=?").arg(tables.lines), {stored["tradeno"]}),
-        -1);
+    if (stored)
+        add(moves, shop.settings, document, stored,
+            shop.store.read(QString("SELECT * FROM %1 WHERE tradeno=?").arg(tables.lines),
+                            {stored["tradeno"]}),
+            -1);
     add(moves, shop.settings, document, header, lines, 1);
-    if (std::all_of(moves.cbegin(), moves.cend(), [](Decimal quantity) { return quantity.isZero(); }))
+    const Value &day = (stored ? stored : header)[tables.date];
+    if (day.isBlank() ||
+        std::all_of(moves.cbegin(), moves.cend(), [](Decimal quantity) { return quantity.isZero(); }))
         return {};
 
-    // Counts of one day follow each other in the order of their records.
+    // Counts of one day follow each other in the order of their records. What is new comes after those of its
+    // day.
     const bool isCount = document == Document::Stocktake;
+    const Value after = isCount ? stored["id"] : Value(stored ? 0 : std::numeric_limits<qint64>::max());
     QStringList goods;
     for (const Row &counted :
          shop.store.read("SELECT DISTINCT l.stno, l.goodno FROM sgoods h CROSS JOIN sgitem l USING (tradeno) "
                          "WHERE (h.datadate, h.id) > (?, ?)",
-                         {stored[tables.date], isCount ? stored["id"] : Value(0)}))
+                         {day, after}))
         if (!moves.value({counted["stno"].text(), counted["goodno"].text()}).isZero())
             goods << counted["goodno"].text();
     if (goods.isEmpty()) return {};

@@ -58,7 +58,7 @@ void bookCount(Shop &shop, const Row &stored, Row &header, Rows &lines);
 void takeBackCount(Shop &shop, const Row &stored);
 
 /// Names the goods whose stock moves when these lines take the place of those of a stored document, although
-/// they were counted since. The count has put the mistyped stock right already, so they need another one.
-/// Nothing when there are none.
+/// they were counted since. The count has put the stock right already, so they need another one. `stored` is
+/// empty for a purchase that is entered late. Nothing when there are none.
 std::optional<QString> recountNotice(const Shop &shop, Document document, const Row &stored,
                                      const Row &header, const Rows &lines);

@@ -76,6 +76,16 @@ TEST_F(PurchaseWindow, GoodsThatWereCountedSinceAPurchaseAreNamedWhenItMovesThei
         shop.messages.answers = {Answer::No};
         press(window, Qt::Key_D, Qt::AltModifier);
         EXPECT_TRUE(shop.messages.asked.contains(told));
+
+        for (const auto &[days, tells] : {std::pair(0, false), {-1, true}}) { // typed after the count
+            shop.messages.asked.clear();
+            press(window, Qt::Key_A, Qt::AltModifier);
+            window.form().setValue("tradedate", shop.clock.today().addDays(days));
+            press(window, Qt::Key_F6);
+            type(window, "A\r5\r26\r");
+            save(window);
+            EXPECT_EQ(shop.messages.asked.contains(told), tells) << days;
+        }
     });
 }
 
