@@ -1,6 +1,7 @@
 #include "trade/count.h"
 #include "core/format.h"
 #include "store/sorted_read.h"
+#include <limits>
 #include <map>
 
 namespace {
