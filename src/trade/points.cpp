@@ -23,25 +23,25 @@ Decimal pointsOfGoods(Store &store, const Sale &sale, GoodsPoints kind) {
 }
 
 /// Change goes out in cash, also that of another tender.
-Decimal earningTenders(const Settings &settings, const Sale &sale) {
+Decimal earningTenders(const Settings &settings, const Row &sale) {
     Decimal sum;
     for (const TenderFacts &each : tenders())
-        if (each.excluded && !settings.on(*each.excluded)) sum += sale.tender(each.tender);
+        if (each.excluded && !settings.on(*each.excluded)) sum += sale[each.field].number();
     return settings.on(Setting::pts_excl_cash) ? sum : std::max(Decimal(), sum - sale["retcash"].number());
 }
 
-Decimal earnedByAmount(const Settings &settings, const Sale &sale) {
+Decimal earnedByAmount(const Settings &settings, const Row &sale) {
     const Decimal base =
-        settings.on(Setting::pts_earn_amount) ? sale.amount() : earningTenders(settings, sale);
+        settings.on(Setting::pts_earn_amount) ? sale["amount"].number() : earningTenders(settings, sale);
     const Decimal step = settings.decimal(Setting::pts_earn_dollars);
     if (step.isZero()) return {};
-    return steps(std::min(base, sale.total()), step) * settings.decimal(Setting::pts_earn_points);
+    return steps(std::min(base, sale["tamount"].number()), step) * settings.decimal(Setting::pts_earn_points);
 }
 
 Decimal earned(Shop &shop, const Sale &sale) {
     const Settings &settings = shop.settings;
     if (settings.on(Setting::pts_earn_mode)) {
-        if (settings.is(Setting::pts_earn_basis, '0')) return earnedByAmount(settings, sale);
+        if (settings.is(Setting::pts_earn_basis, '0')) return earnedByAmount(settings, sale.header());
         if (settings.is(Setting::pts_earn_basis, '1')) return pointsOfGoods(shop.store, sale, Earns);
         if (settings.is(Setting::pts_earn_basis, '2')) return {};
     }
@@ -98,6 +98,16 @@ void countPoints(Shop &shop, const Sale &sale, Row &header) {
     // Goods may have been taken out since the discount was given.
     if (discounted > 0 && sale.amount() < 0) throw Refusal("S 折扣金額超過銷售金額,請確認!");
     header.set("usepoint", (pointsOfGoods(shop.store, sale, Costs) + discounted).rounded(3));
+}
+
+void followTenders(const Settings &settings, const Row &loaded, Row &changed) {
+    if (!settings.on(Setting::pts_enabled) || !loaded["mtradeno"].isBlank()) return;
+    const bool byAmount = settings.on(Setting::pts_earn_mode) && settings.is(Setting::pts_earn_basis, '0');
+    if (byAmount && loaded["addpoint"].number() == earnedByAmount(settings, loaded).rounded(3))
+        changed.set("addpoint", earnedByAmount(settings, changed).rounded(3));
+    const Decimal paid = changed["othpay3"].number();
+    if (settings.is(Setting::pts_redeem_mode, '1') && paid != loaded["othpay3"].number())
+        changed.set("usepoint", PointRate::from(settings).pointsFor(paid, 0));
 }
 
 QString testPoints(Shop &shop, const Row &header) {

@@ -35,6 +35,10 @@ PointOffer offerPoints(Shop &shop, const Sale &sale);
 /// Sets the points that a paid sale earns and uses in the header that is about to be stored.
 void countPoints(Shop &shop, const Sale &sale, Row &header);
 
+/// Gives a stored sale, of which the payment is corrected, the points that it then earns and uses. Points
+/// that were typed stay. The balance follows at the next recompute.
+void followTenders(const Settings &settings, const Row &loaded, Row &changed);
+
 /// Tests the points that this header uses against the customer's balance. When there are too few, the
 /// settings choose whether it throws a Refusal, gives a warning to show, or gives an empty text.
 QString testPoints(Shop &shop, const Row &header);

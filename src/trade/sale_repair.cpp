@@ -1,6 +1,7 @@
 #include "trade/sale_repair.h"
 #include "core/format.h"
 #include "trade/invoice_use.h"
+#include "trade/points.h"
 #include "trade/sale.h"
 #include "trade/sale_customer.h"
 #include "trade/sale_record.h"
@@ -155,6 +156,7 @@ void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAga
         changed.set("btime", time.toString("HH:mm"));
     }
     changed.set("crdno", keptOfCardNumber(changed["crdno"].text()));
+    followTenders(shop.settings, loaded, changed);
     shop.store.write([&] {
         requireUnchanged(shop.store, loaded);
         if (voidedNow || moved) requireNoReturns(shop.store, loaded);

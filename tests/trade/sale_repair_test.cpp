@@ -97,6 +97,32 @@ TEST(SaleRepairTest, AWrongCustomerDateOrTenderThatIsPutRightLeavesNothingInDebt
     }
 }
 
+TEST(SaleRepairTest, ThePointsFollowACorrectedPayment) {
+    Counter at;
+    for (const Setting on : {Setting::pts_enabled, Setting::pts_earn_mode}) at.shop.settings.set(on, true);
+    at.shop.settings.set(Setting::pts_redeem_mode, '1');
+    at.shop.settings.set(Setting::pts_earn_dollars, 100);
+    at.shop.settings.set(Setting::pts_earn_points, 1);
+    at.shop.settings.set(Setting::pts_excl_other3, true);
+    const Row ways[] = {{{"cashpay", 1000}, {"debtamt", 0}, {"othpay3", 0}, {"usepoint", 0}},
+                        {{"cashpay", 0}, {"debtamt", 1000}, {"othpay3", 0}, {"usepoint", 0}},
+                        {{"cashpay", 880}, {"debtamt", 0}, {"othpay3", 120}, {"usepoint", 120}}};
+    const auto stored = [&](const QString &number) {
+        const Row sale = at.shop.store.find("outp", "tradeno", number);
+        return std::pair(sale, told(sale, {"addpoint", "usepoint", "othpay3", "debtamt"}));
+    };
+    for (const Row &right : ways)
+        for (const Row &wrong : ways) {
+            const auto [truth, points] = stored(at.sell(joined(right, {{"ctmno", "C0"}})));
+            const QString number = at.sell(joined(wrong, {{"ctmno", "C0"}}));
+            Row paid;
+            for (const char *field : {"cashpay", "othpay3", "debtamt", "moneypay"})
+                paid = joined(paid, {{field, truth[field]}});
+            at.repair(number, paid);
+            EXPECT_EQ(stored(number).second, points);
+        }
+}
+
 TEST(SaleRepairTest, WhatWasCollectedStaysPaidAndOnlyTheTillPaysItBack) {
     Counter at;
     const QString number = at.sell({{"ctmno", "C1"}, {"debtamt", 1000}});
