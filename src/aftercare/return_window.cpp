@@ -126,7 +126,8 @@ private:
         if (code.isEmpty()) return;
         m_form->setValue("goodno", "");
         search([&](const Going &going) {
-            const Row goods = goodsByCode(desk.shop.store, code); // a scanner reads the barcode
+            const GoodsCode found = findCode(desk.shop, code); // also what a scanner reads
+            const Row goods = found.serial.isEmpty() ? found.goods : Row();
             const Row unit =
                 !goods && sellsBySerial(desk.shop.settings) ? findSerial(desk.shop, code) : Row();
             const Row &known = goods ? goods : unit;

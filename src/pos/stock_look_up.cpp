@@ -61,12 +61,13 @@ private:
         m_list->select("dgoods", field + " = ?", {value}, "goodno");
     }
 
-    /// Finds goods by their code, barcode or maker's number. The list stays as it is for any other text.
+    /// Finds goods by all that the till takes for their code, and by the maker's number. The list stays as it
+    /// is for any other text.
     void search() {
         Store &store = desk.shop.store;
         const QString code = m_code->text().trimmed();
         if (code.isEmpty()) return;
-        Row goods = goodsByCode(store, code);
+        Row goods = findCode(desk.shop, code).goods;
         if (!goods) goods = store.find("goods", "sgoodno", code);
         if (goods) list("goodno", goods["goodno"]);
     }

@@ -48,8 +48,13 @@ struct ReturnWindowTest : testing::Test, ReportDesk {
 
 TEST_F(ReturnWindowTest, ReturnsPartOfALineByKeys) {
     shop.store.write([&] { shop.store.execute("UPDATE goods SET gbarcode='96385074' WHERE goodno='G1'"); });
+    for (const auto &[setting, value] : {std::pair{Setting::goods_varcode_enabled, "1"},
+                                         {Setting::goods_varcode_mode, "1"},
+                                         {Setting::goods_varcode_code_start, "1"},
+                                         {Setting::goods_varcode_code_len, "8"}})
+        shop.settings.set(setting, value);
     inReturns([&](QWidget &window) {
-        for (const char *code : {"G1\r", "G2\r", "96385074\r"}) {
+        for (const char *code : {"G1\r", "G2\r", "96385074\r", "9638507400100\r"}) {
             type(window, code);
             QCoreApplication::processEvents();
             EXPECT_EQ(window.findChild<QTableView *>()->model()->rowCount(), 1) << code;
