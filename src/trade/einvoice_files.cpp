@@ -54,8 +54,10 @@ QString timeOf(const Value &time, const char *what) {
     return checked(time, "([01][0-9]|2[0-3]):[0-5][0-9]", what) + ":00";
 }
 QString invoiceNumberOf(const Row &sale) { return checked(sale["recpno"], "[A-Z]{2}[0-9]{8}", "發票號碼"); }
-/// Invoices of a paper machine have none.
-QString randomCodeOf(const Row &sale) { return checked(sale["chkcode"], "[0-9]{4}|AAAA", "隨機碼"); }
+QString randomCodeOf(const Row &sale) {
+    require(!sale["chkcode"].isBlank(), "是紙本發票,不用轉檔");
+    return checked(sale["chkcode"], "[0-9]{4}|AAAA", "隨機碼");
+}
 QString sellerOf(const Row &company) { return checked(company["idno"], ".{8,10}", "公司統一編號"); }
 QString buyerOf(const Row &sale) {
     return sale["idno"].isBlank() ? consumer

@@ -33,8 +33,8 @@ TEST_F(TransferTest, WritesTheTickedInvoicesAndSaysWhyNot) {
         form(window).setValue("state", 2); // counts when the list is loaded again
         click(window, "transfer");
         EXPECT_EQ(files(), "C0401_v31_AB00000001.xml");
-        EXPECT_EQ(column(window, reasonColumn), "|隨機碼未輸入|");
-        EXPECT_EQ(shop.messages.last(), "W1 張發票未轉檔:\nAB00000002  隨機碼未輸入");
+        EXPECT_EQ(column(window, reasonColumn), "|是紙本發票,不用轉檔|");
+        EXPECT_EQ(shop.messages.last(), "W1 張發票未轉檔:\nAB00000002  是紙本發票,不用轉檔");
         window.resize(1024, 768);
         picture(window, "erecpup1");
 

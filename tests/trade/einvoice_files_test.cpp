@@ -193,12 +193,12 @@ TEST_F(EInvoiceFilesTest, WhatWouldBeRefusedLeavesNoFileAndNoMark) {
         InvoiceMessage kind = InvoiceMessage::Issue;
     } cases[] = {
         {{{"recpno", "../1234567"}}, "S發票號碼格式不符"},
-        {{{"chkcode", ""}}, "S隨機碼未輸入"},
+        {{{"chkcode", ""}}, "S是紙本發票,不用轉檔"},
         {{{"chkcode", "12A4"}}, "S隨機碼格式不符"},
         {{{"idno", "1234567"}}, "S客戶統編格式不符"},
         {{{"tradetime", "9:30"}}, "S交易時間格式不符"},
         {{{"tax3", -10}, {"tamount", -210}}, "S稅額為負數"},
-        {{{"chkcode", ""}}, "S隨機碼未輸入", InvoiceMessage::Cancel},
+        {{{"chkcode", ""}}, "S是紙本發票,不用轉檔", InvoiceMessage::Cancel},
         {{{"brecpdate", QDate()}}, "S作廢日期未輸入", InvoiceMessage::Cancel},
         {{{"btime", ""}}, "S作廢時間未輸入", InvoiceMessage::Cancel},
     };
