@@ -3,17 +3,17 @@
 #include "trade/new_sale.h"
 
 namespace {
-/// The last minute before the business day. Where it lasts past midnight, it began on the calendar day
-/// before.
+/// The last minute before the present business day, which may begin before or after midnight.
 struct Eve {
     QDate date;
-    QString time; ///< empty at midnight
+    QString time;
 };
 
-Eve eveOf(const Shop &shop, const QDateTime &now) {
-    const QDate day = businessDay(shop.settings, now);
-    if (day >= now.date()) return {now.date(), {}};
-    return {day, shop.settings.text(Setting::shift_overnight_time)};
+Eve eveOf(const Settings &settings, const QDateTime &now) {
+    const QDate day = businessDay(settings, now);
+    QDateTime eve = now;
+    while (businessDay(settings, eve) >= day) eve = eve.addSecs(-60);
+    return {eve.date(), eve.time().toString("HH:mm")};
 }
 
 /// One person at the time clock.
@@ -60,8 +60,9 @@ struct Card {
     }
 
     void startOvertime() const {
-        const Row record =
-            latest("mltime <> '' AND ovmltime = '' AND (datadate2, mltime) > (?, ?)", {eve.date, eve.time});
+        const Row record = latest("mltime <> '' AND ovmltime = '' AND "
+                                  "(datadate2 = ? OR (datadate2, mltime) > (?, ?))",
+                                  {today, eve.date, eve.time});
         if (!record) throw Refusal("S 目前未下班");
         if (!record["ovmtime"].isBlank()) throw Refusal("S 目前加班中");
         change(record, {{"ovmtime", time}});
@@ -81,7 +82,7 @@ struct Card {
 }
 
 void punch(const Shop &shop, Punch what, const QString &staff, const QDateTime &when) {
-    const Card card{shop.store, staff, when.date(), eveOf(shop, when), when.toString("HH:mm")};
+    const Card card{shop.store, staff, when.date(), eveOf(shop.settings, when), when.toString("HH:mm")};
     shop.store.write([&] {
         switch (what) {
         case Punch::In: return card.clockIn();
@@ -94,12 +95,12 @@ void punch(const Shop &shop, Punch what, const QString &staff, const QDateTime &
 
 Rows atWork(const Shop &shop) {
     const QDateTime now = shop.clock.now();
-    const Eve eve = eveOf(shop, now);
+    const Eve eve = eveOf(shop.settings, now);
     return shop.store.read(
         "SELECT salesno, (SELECT salesname FROM sales WHERE salesno = t.salesno) AS salesname, "
         "iif(mltime = '', '上班', '加班') AS worktype, iif(mltime = '', mtime, ovmtime) AS mtime "
         "FROM tsclasslog t WHERE datadate BETWEEN ?1 AND ?2 "
-        "AND ((datadate, mtime) > (?3, ?4) OR (datadate2, mltime) > (?3, ?4)) "
+        "AND ((datadate, mtime) > (?3, ?4) OR datadate2 = ?2 OR (datadate2, mltime) > (?3, ?4)) "
         "AND (mltime = '' OR (ovmtime <> '' AND ovmltime = '')) ORDER BY id",
         {now.date().addDays(-1), now.date(), eve.date, eve.time});
 }

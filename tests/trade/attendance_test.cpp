@@ -62,6 +62,15 @@ TEST(Attendance, AShopThatIsOpenPastMidnightStillKnowsWhoIsAtWork) {
                       {6, "10:00", OvertimeStart, "S 目前未下班", ""},
                       {6, "10:30", In, "", "上班 10:30"},
                       {6, "11:00", Out, "", ""}});
+
+    // From ten in the evening on it is the next day.
+    shop.settings.set(Setting::shift_overnight_rule, '0');
+    shop.settings.set(Setting::shift_overnight_time, "22:00");
+    amyPunches(shop, {{8, "23:00", In, "", "上班 23:00"},
+                      {9, "00:30", In, "S 目前已上班", "上班 23:00"},
+                      {9, "06:00", Out, "", ""},
+                      {10, "01:05", In, "", "上班 01:05"},
+                      {10, "22:30", In, "", "上班 22:30"}});
 }
 
 TEST(Attendance, AClockSetBackTakesNoHoursAway) {
