@@ -56,9 +56,9 @@ std::vector<ListColumn> columns() {
     return {{"銷貨單號", "tradeno", 11},
             {"銷貨日期", "tradedate", 10},
             from("發票號碼", 11, "outp", "recpno", "tradeno"),
-            from("統一編號", 8, "outp", "idno", "tradeno"),
-            from("貨品名稱", 19, "goods", "goodname", "goodno"),
-            {"備註", "rem", 8},
+            from("統一編號", 10, "outp", "idno", "tradeno"),
+            from("貨品名稱", 18, "goods", "goodname", "goodno"),
+            {"備註", "rem", 7},
             {"數量", "tradeqty", 5, ListColumn::Quantity},
             {"單價", "saleprice", 7, ListColumn::Price},
             {"小計", {}, 8, ListColumn::Amount, lineAmountText}};
