@@ -9,6 +9,7 @@
 #include "trade/new_sale.h"
 #include "trade/refund.h"
 #include "trade/returns.h"
+#include "trade/serials.h"
 #include <QPushButton>
 #include <QShortcut>
 #include <QTableView>
@@ -132,9 +133,7 @@ private:
                 !goods && sellsBySerial(desk.shop.settings) ? findSerial(desk.shop, code) : Row();
             const Row &known = goods ? goods : unit;
             Rows lines = returnableOfGoods(desk.shop, known ? known["goodno"].text() : code, going);
-            // Only the unit's own line: any other one would put another unit back on sale.
-            if (unit) std::erase_if(lines, [&](const Row &line) { return line["sno"] != unit["sno"]; });
-            return lines;
+            return unit ? linesOfUnit(desk.shop.store, std::move(lines), unit) : lines;
         });
         m_form->focusOn("goodno");
     }

@@ -82,6 +82,19 @@ std::optional<QString> soldAlready(Store &store, const Row &unit) {
         .arg(sale.text(), buyer ? buyer["ctmname"].text() : QString());
 }
 
+Rows linesOfUnit(Store &store, Rows lines, const Row &unit) {
+    std::erase_if(lines, [&](const Row &line) { return line["tradeno"] != unit["otradeno"]; });
+    const auto isOwn = [&](const Row &line) { return line["sno"] == unit["sno"]; };
+    const bool wasScanned = std::ranges::any_of(lines, isOwn);
+    std::erase_if(lines, [&](const Row &line) {
+        if (wasScanned) return !isOwn(line);
+        return store
+            .readValue("SELECT 1 FROM pdsn WHERE sno = ? AND otradeno = ?", {line["sno"], line["tradeno"]})
+            .on();
+    });
+    return lines;
+}
+
 void freeSerials(Store &store, const Value &sale) {
     store.execute("UPDATE pdsn SET ctmno = '', otradeno = '', outdate = ?, wddate = ? WHERE otradeno = ?",
                   {QDate(), QDate(), sale});

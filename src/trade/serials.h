@@ -31,6 +31,9 @@ inline constexpr SerialLink bySale{"outp", "opitem", "ctmno", "otradeno", "outda
 extern const QString unitIsBack;
 /// Why this unit can't be sold, as msgbox takes it: somebody else has it.
 std::optional<QString> soldAlready(Store &store, const Row &unit);
+/// On which of these lines of sales the unit can come back: its own, since any other one would put another
+/// unit back on sale. When its record was corrected after the sale, the lines of that sale without a unit.
+Rows linesOfUnit(Store &store, Rows lines, const Row &unit);
 /// Puts the units of a sale that is deleted back into stock. Only inside write().
 void freeSerials(Store &store, const Value &sale);
 

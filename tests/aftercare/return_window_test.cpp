@@ -90,6 +90,20 @@ TEST_F(ReturnWindowTest, PutsTheScannedUnitBackOnSaleAndNoOther) {
     });
     EXPECT_TRUE(findCode(shop, "FRAME-1").problem.startsWith("S 此序號已售出"));
     EXPECT_EQ(findCode(shop, "FRAME-2").serial, "FRAME-2");
+
+    // In truth the customer took another one, and the records were corrected.
+    const Row scanned = shop.store.find("pdsn", "sno", "FRAME-1");
+    shop.add("pdsn", {{"sno", "FRAME-3"}, {"goodno", "G1"}, {"otradeno", scanned["otradeno"]}});
+    shop.store.write(
+        [&] { shop.store.execute("UPDATE pdsn SET otradeno = '' WHERE sno IN ('FRAME-1', 'FRAME-2')"); });
+    inReturns([&](QWidget &window) {
+        for (const auto &[code, lines] : {std::pair{"FRAME-1\r", 0}, {"FRAME-3\r", 1}}) {
+            type(window, code);
+            QCoreApplication::processEvents();
+            EXPECT_EQ(window.findChild<QTableView *>()->model()->rowCount(), lines) << code;
+        }
+        press(window, Qt::Key_Escape);
+    });
 }
 
 TEST_F(ReturnWindowTest, ReopensOnlyAfterTheSaveAndKeepsFourDigitsOfTheCard) {
