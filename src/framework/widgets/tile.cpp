@@ -6,10 +6,15 @@
 using namespace theme;
 
 namespace {
-constexpr int wrapped = Qt::AlignLeft | Qt::AlignTop | Qt::TextWrapAnywhere;
+/// A line breaks within a word or a number only when it is too long for a line of its own.
+int wrapping(const QString &name, const QFontMetrics &letters, const QRect &room) {
+    constexpr int place = Qt::AlignLeft | Qt::AlignTop;
+    const bool fits = letters.boundingRect(room, place | Qt::TextWordWrap, name).width() <= room.width();
+    return place | (fits ? Qt::TextWordWrap : Qt::TextWrapAnywhere);
+}
 
 /// As much of the name as there is room for.
-QString shortened(const QString &whole, const QFontMetrics &letters, const QRect &room) {
+QString shortened(const QString &whole, const QFontMetrics &letters, const QRect &room, int wrapped) {
     QString name = whole;
     for (qsizetype size = name.size() - 1;
          size > 0 && letters.boundingRect(room, wrapped, name).height() > room.height(); --size)
@@ -74,7 +79,8 @@ void Tile::paintEvent(QPaintEvent *) {
         painter.drawPixmap(QRect(room.topLeft(), QPoint(room.right(), name.top() - 1)), m_picture);
     }
     painter.setPen(ink("ink"));
-    painter.drawText(name, wrapped, shortened(text(), painter.fontMetrics(), name));
+    const int wrapped = wrapping(text(), painter.fontMetrics(), name);
+    painter.drawText(name, wrapped, shortened(text(), painter.fontMetrics(), name, wrapped));
     letters.setPixelSize(px(16));
     letters.setBold(true);
     painter.setFont(letters);
