@@ -1,4 +1,5 @@
 #include "trade/balances.h"
+#include "trade/points.h"
 #include "trade/sale_customer.h"
 
 namespace {
@@ -76,7 +77,11 @@ std::optional<QString> paymentRefusal(const Shop &shop, const Row &sale) {
         offset > balanceOf(shop.store, Balance::Prepaid, customer))
         return "S 沖銷之預收金額大於此客戶預收餘額,請檢查!";
     if (settings.on(Setting::pts_enabled) && settings.is(Setting::pts_redeem_mode, '1') &&
-        !sale["othpay3"].isBlank() && sale["usepoint"].isBlank())
-        return "S 扣抵點數為0,不可折抵金額";
+        !sale["othpay3"].isBlank()) {
+        if (sale["usepoint"].isBlank()) return "S 扣抵點數為0,不可折抵金額";
+        // Another till may have taken them meanwhile.
+        if (sale["usepoint"].number() > usablePoints(shop, customer))
+            return "S 扣點點數大於可用點數,請重新輸入!";
+    }
     return {};
 }

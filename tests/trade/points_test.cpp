@@ -112,6 +112,14 @@ TEST_F(Points, TheBalanceIsTestedWhenTheSaleIsStored) {
     EXPECT_EQ(spend("1", 0), "") << "a debt of points doesn't stop shopping";
     EXPECT_EQ(spend("0", 5), "");
     EXPECT_EQ(balance(), -20);
+
+    // As money they are never spent twice, whatever the shop chose for goods that cost points.
+    set({{S::pts_redeem_mode, "1"}});
+    begin();
+    sell("PLAIN", 1, 50);
+    sale.setTender(Tender::Other3, 5);
+    sale.set("usepoint", 5);
+    EXPECT_EQ(refusalOf([&] { save(); }), "S 扣點點數大於可用點數,請重新輸入!");
 }
 
 TEST_F(Points, TheOfferIsWhatWholeBlocksPayAndNeverMoreThanTheSale) {

@@ -104,6 +104,7 @@ TEST(SaleRepairTest, ThePointsFollowACorrectedPayment) {
     at.shop.settings.set(Setting::pts_earn_dollars, 100);
     at.shop.settings.set(Setting::pts_earn_points, 1);
     at.shop.settings.set(Setting::pts_excl_other3, true);
+    at.shop.store.write([&] { at.shop.store.execute("UPDATE ctm SET pointqty = ?", {10000}); });
     const Row ways[] = {{{"cashpay", 1000}, {"debtamt", 0}, {"othpay3", 0}, {"usepoint", 0}},
                         {{"cashpay", 0}, {"debtamt", 1000}, {"othpay3", 0}, {"usepoint", 0}},
                         {{"cashpay", 880}, {"debtamt", 0}, {"othpay3", 120}, {"usepoint", 120}}};
