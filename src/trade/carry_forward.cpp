@@ -9,6 +9,7 @@
 #include "trade/ledger.h"
 #include "trade/movements.h"
 #include "trade/purchase.h"
+#include "trade/serials.h"
 #include "trade/unpaid.h"
 
 namespace {
@@ -68,7 +69,10 @@ public:
             if (!stocks) throw Stopped();
             openings = openingsFor(m_shop, *stocks, m_lastDay);
         }
-        if (m_purge != Purge::Purchases) openPurgedSales(store, m_lastDay, stretch(going, 0.4, 0.4));
+        if (m_purge != Purge::Purchases) {
+            openPurgedSales(store, m_lastDay, stretch(going, 0.4, 0.4));
+            freeReturnedSerials(store, m_lastDay);
+        }
         const std::vector<Document> documents = documentsOf(m_purge);
         double part = 0.4;
         for (const Document document : documents) {

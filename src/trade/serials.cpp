@@ -95,9 +95,17 @@ Rows linesOfUnit(Store &store, Rows lines, const Row &unit) {
     return lines;
 }
 
-void freeSerials(Store &store, const Value &sale) {
-    store.execute("UPDATE pdsn SET ctmno = '', otradeno = '', outdate = ?, wddate = ? WHERE otradeno = ?",
-                  {QDate(), QDate(), sale});
+static void freeWhere(Store &store, const QString &condition, const Value &value) {
+    store.execute("UPDATE pdsn AS s SET ctmno = '', otradeno = '', outdate = ?, wddate = ? WHERE " +
+                      condition,
+                  {QDate(), QDate(), value});
+}
+
+void freeSerials(Store &store, const Value &sale) { freeWhere(store, "otradeno = ?", sale); }
+
+void freeReturnedSerials(Store &store, QDate lastDay) {
+    freeWhere(store, "otradeno IN (SELECT tradeno FROM outp WHERE tradedate <= ?) AND " + unitIsBack,
+              lastDay);
 }
 
 void storeSerials(Shop &shop, const SerialLink &link, const QString &document, QDate warrantyEnd,

@@ -36,6 +36,9 @@ std::optional<QString> soldAlready(Store &store, const Row &unit);
 Rows linesOfUnit(Store &store, Rows lines, const Row &unit);
 /// Puts the units of a sale that is deleted back into stock. Only inside write().
 void freeSerials(Store &store, const Value &sale);
+/// Puts the units that are back into stock whose sales up to this day are about to be deleted, since nothing
+/// else will tell that they are. Only inside write().
+void freeReturnedSerials(Store &store, QDate lastDay);
 
 /// A new record for each unit, which has `sno`, `goodno` and the link's party. Stores all or none: a serial
 /// number that is on file or stands twice is refused.

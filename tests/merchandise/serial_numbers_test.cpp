@@ -2,6 +2,8 @@
 #include "support/test_cashier.h"
 #include "support/whole_program.h"
 #include "trade/add_goods.h"
+#include "trade/carry_forward.h"
+#include "trade/goods_code.h"
 #include "trade/returns.h"
 #include "trade/sale_repair.h"
 #include <QComboBox>
@@ -223,6 +225,20 @@ TEST_F(SerialNumbersTest, AUnitThatIsBackCanBeSoldAndIsListedInStock) {
     EXPECT_EQ(unit("SN2")["ctmno"].text() + unit("SN2")["otradeno"].text(), "");
     EXPECT_EQ(inStock(), "SN2");
     EXPECT_EQ(unit("SN1")["otradeno"], number);
+}
+
+TEST_F(SerialNumbersTest, AUnitThatIsBackCanStillBeSoldAfterACarryForward) {
+    for (const Setting on : {Setting::goods_serial_enabled, Setting::goods_serial_at_pos})
+        shop.settings.set(on, true);
+    for (const char *serial : {"SN1", "SN2"}) shop.add("pdsn", {{"sno", serial}, {"goodno", "G1"}});
+    TestCashier cashier(shop);
+    for (const char *serial : {"SN1", "SN2"}) addGoods(shop, cashier.sale, serial, EntryRules::typed());
+    cashier.pay();
+    cashier.save(false);
+    returnLines(shop, {}, {returnableOfGoods(shop, "G1")[1]});
+    ASSERT_TRUE(purgeDocuments(shop, Purge::CarryForward, shop.clock.today()));
+    EXPECT_TRUE(findCode(shop, "SN1").problem.startsWith("S 此序號已售出"));
+    EXPECT_EQ(findCode(shop, "SN2").serial, "SN2");
 }
 
 TEST_F(SerialNumbersTest, ChoicesAnswerNothingWhenCancelled) {
