@@ -3,7 +3,8 @@
 #include "trade/new_sale.h"
 
 namespace {
-/// The last minute before the present business day, which may begin before or after midnight.
+/// The last minute before both the calendar day and the business day: who came this afternoon is still at
+/// work when the next business day begins in the evening.
 struct Eve {
     QDate date;
     QString time;
@@ -12,7 +13,7 @@ struct Eve {
 Eve eveOf(const Settings &settings, const QDateTime &now) {
     const QDate day = businessDay(settings, now);
     QDateTime eve = now;
-    while (businessDay(settings, eve) >= day) eve = eve.addSecs(-60);
+    while (eve.date() == now.date() || businessDay(settings, eve) >= day) eve = eve.addSecs(-60);
     return {eve.date(), eve.time().toString("HH:mm")};
 }
 
@@ -60,9 +61,8 @@ struct Card {
     }
 
     void startOvertime() const {
-        const Row record = latest("mltime <> '' AND ovmltime = '' AND "
-                                  "(datadate2 = ? OR (datadate2, mltime) > (?, ?))",
-                                  {today, eve.date, eve.time});
+        const Row record =
+            latest("mltime <> '' AND ovmltime = '' AND (datadate2, mltime) > (?, ?)", {eve.date, eve.time});
         if (!record) throw Refusal("S 目前未下班");
         if (!record["ovmtime"].isBlank()) throw Refusal("S 目前加班中");
         change(record, {{"ovmtime", time}});
@@ -100,7 +100,7 @@ Rows atWork(const Shop &shop) {
         "SELECT salesno, (SELECT salesname FROM sales WHERE salesno = t.salesno) AS salesname, "
         "iif(mltime = '', '上班', '加班') AS worktype, iif(mltime = '', mtime, ovmtime) AS mtime "
         "FROM tsclasslog t WHERE datadate BETWEEN ?1 AND ?2 "
-        "AND ((datadate, mtime) > (?3, ?4) OR datadate2 = ?2 OR (datadate2, mltime) > (?3, ?4)) "
+        "AND ((datadate, mtime) > (?3, ?4) OR (datadate2, mltime) > (?3, ?4)) "
         "AND (mltime = '' OR (ovmtime <> '' AND ovmltime = '')) ORDER BY id",
         {now.date().addDays(-1), now.date(), eve.date, eve.time});
 }

@@ -1,6 +1,7 @@
 #include "trade/points.h"
 #include "core/attempt.h"
 #include "core/numbers.h"
+#include "trade/balances.h"
 #include "trade/discounts.h"
 #include "trade/ledger.h"
 #include "trade/sale_customer.h"
@@ -101,7 +102,7 @@ void countPoints(Shop &shop, const Sale &sale, Row &header) {
 }
 
 void followTenders(const Settings &settings, const Row &loaded, Row &changed) {
-    if (!settings.on(Setting::pts_enabled) || !loaded["mtradeno"].isBlank()) return;
+    if (!refundsPoints(settings, loaded) || !loaded["mtradeno"].isBlank()) return;
     const bool byAmount = settings.on(Setting::pts_earn_mode) && settings.is(Setting::pts_earn_basis, '0');
     if (byAmount && loaded["addpoint"].number() == earnedByAmount(settings, loaded).rounded(3))
         changed.set("addpoint", earnedByAmount(settings, changed).rounded(3));

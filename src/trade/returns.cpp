@@ -293,6 +293,7 @@ Row returnLine(Shop &shop, const ReturnDesk &at, const Row &asked) {
     payBack(shop, sale, header, due);
     Row line = lineOfReturn(shop, sold, part, Decimal::ratio(amount, 1, quantity, 4));
     line.set("gamount", -amount);
+    line.set("sno", asked["sno"]);
     return storeReturn(shop, sale, header, {line});
 }
 }

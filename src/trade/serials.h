@@ -32,7 +32,8 @@ extern const QString unitIsBack;
 /// Why this unit can't be sold, as msgbox takes it: somebody else has it.
 std::optional<QString> soldAlready(Store &store, const Row &unit);
 /// On which of these lines of sales the unit can come back: its own, since any other one would put another
-/// unit back on sale. When its record was corrected after the sale, the lines of that sale without a unit.
+/// unit back on sale. When its record was made or corrected after the sale, the lines of that sale without a
+/// unit, which are given its number for the return.
 Rows linesOfUnit(Store &store, Rows lines, const Row &unit);
 /// Puts the units of a sale that is deleted back into stock. Only inside write().
 void freeSerials(Store &store, const Value &sale);

@@ -6,6 +6,7 @@
 #include "trade/goods_code.h"
 #include "trade/returns.h"
 #include "trade/sale_repair.h"
+#include "trade/serials.h"
 #include <QComboBox>
 #include <QHeaderView>
 #include <QTableView>
@@ -225,6 +226,25 @@ TEST_F(SerialNumbersTest, AUnitThatIsBackCanBeSoldAndIsListedInStock) {
     EXPECT_EQ(unit("SN2")["ctmno"].text() + unit("SN2")["otradeno"].text(), "");
     EXPECT_EQ(inStock(), "SN2");
     EXPECT_EQ(unit("SN1")["otradeno"], number);
+}
+
+TEST_F(SerialNumbersTest, AUnitThatWasRecordedAfterTheSaleComesBackOnceAndCanBeSoldAgain) {
+    for (const Setting on : {Setting::goods_serial_enabled, Setting::goods_serial_at_pos})
+        shop.settings.set(on, true);
+    TestCashier cashier(shop);
+    for (int i = 0; i < 2; ++i) addGoods(shop, cashier.sale, "G1", EntryRules::typed());
+    cashier.pay();
+    const Value sale = cashier.save(false).header["tradeno"];
+    for (const char *serial : {"SN1", "SN2"})
+        shop.add("pdsn", {{"sno", serial}, {"goodno", "G1"}, {"otradeno", sale}});
+    const auto linesOfFirst = [&] {
+        return linesOfUnit(shop.store, returnableOfGoods(shop, "G1"), unit("SN1"));
+    };
+    ASSERT_EQ(linesOfFirst().size(), 2);
+    returnLines(shop, {}, {linesOfFirst()[0]});
+    EXPECT_EQ(findCode(shop, "SN1").serial, "SN1");
+    EXPECT_TRUE(findCode(shop, "SN2").problem.startsWith("S 此序號已售出"));
+    EXPECT_EQ(linesOfFirst().size(), 0) << "the other unit isn't paid back for it";
 }
 
 TEST_F(SerialNumbersTest, AUnitThatIsBackCanStillBeSoldAfterACarryForward) {

@@ -69,8 +69,11 @@ TEST(Attendance, AShopThatIsOpenPastMidnightStillKnowsWhoIsAtWork) {
     amyPunches(shop, {{8, "23:00", In, "", "上班 23:00"},
                       {9, "00:30", In, "S 目前已上班", "上班 23:00"},
                       {9, "06:00", Out, "", ""},
-                      {10, "01:05", In, "", "上班 01:05"},
-                      {10, "22:30", In, "", "上班 22:30"}});
+                      {9, "22:30", In, "", "上班 22:30"},
+                      {10, "22:30", In, "", "上班 22:30"},
+                      {11, "06:00", Out, "", ""},
+                      {11, "14:00", In, "", "上班 14:00"},
+                      {11, "22:10", In, "S 目前已上班", "上班 14:00"}});
 }
 
 TEST(Attendance, AClockSetBackTakesNoHoursAway) {

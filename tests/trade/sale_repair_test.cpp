@@ -124,6 +124,15 @@ TEST(SaleRepairTest, ThePointsFollowACorrectedPayment) {
         }
 }
 
+TEST(SaleRepairTest, ATenderFromBeforeTheShopHadPointsCostsNone) {
+    Counter at;
+    const QString number = at.sell({{"ctmno", "C0"}, {"cashpay", 500}, {"othpay3", 500}});
+    for (const Setting on : {Setting::pts_enabled, Setting::pts_earn_mode}) at.shop.settings.set(on, true);
+    at.shop.settings.set(Setting::pts_redeem_mode, '1');
+    at.repair(number, {{"cashpay", 400}, {"othpay3", 600}});
+    EXPECT_EQ(told(at.shop.store.find("outp", "tradeno", number), {"othpay3", "usepoint"}), "600 0");
+}
+
 TEST(SaleRepairTest, WhatWasCollectedStaysPaidAndOnlyTheTillPaysItBack) {
     Counter at;
     const QString number = at.sell({{"ctmno", "C1"}, {"debtamt", 1000}});
