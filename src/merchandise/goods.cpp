@@ -133,7 +133,11 @@ void editPromotion(RecordWindow &window) {
                    number("二件折扣", "promdis").price().span(6).note("％").when(Setting::price_second_item)},
     };
     const Row goods = showFields(window.desk(), promotion, window.draft(), window.state());
-    if (window.state() != Editing::Browsing) window.setDraft(goods);
+    if (window.state() == Editing::Browsing) return;
+    window.setDraft(goods);
+    const QDate last = goods["epdate"].date();
+    if (last.isValid() && last < goods["bpdate"].date())
+        window.shop().messages.msgbox("S 促銷止日早於促銷起日,促銷不會生效");
 }
 }
 

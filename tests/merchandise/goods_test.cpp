@@ -194,6 +194,20 @@ TEST_F(GoodsTest, ADoubleClickOnTheCaptionMakesABarcode) {
     });
 }
 
+TEST_F(GoodsTest, APromotionThatEndsBeforeItBeginsIsTold) {
+    shop.add("goods", {{"goodno", "A"}, {"bpdate", QDate(2026, 3, 25)}});
+    inGoods([&](RecordWindow &window) {
+        press(window, Qt::Key_E, Qt::AltModifier);
+        inDialog([](QWidget &promotion) {
+            promotion.findChild<Form *>()->type("epdate", "1150302");
+            press(promotion, Qt::Key_Escape);
+        });
+        press(window, Qt::Key_X, Qt::AltModifier);
+        EXPECT_EQ(shop.messages.asked, QStringList("S 促銷止日早於促銷起日,促銷不會生效"));
+        press(window, Qt::Key_F3);
+    });
+}
+
 TEST_F(GoodsTest, EscLeavesAPromotionAndDropsOnlyWhatIsWrong) {
     const QDate day(2026, 3, 1);
     shop.add("goods", {{"goodno", "A"}, {"bpdate", day}});
