@@ -1,4 +1,5 @@
 #include "exchange/copies.h"
+#include "schema/schema.h"
 #include "store/rows.h"
 #include "trade/sale.h"
 #include <algorithm>
@@ -14,7 +15,17 @@ struct TradeField {
     const char *name, *word;
 };
 
+/// Of a customer, goods or a supplier. Stock, cost and balances have rules of their own.
+std::vector<TradeField> recordFields(const DataKind &kind) {
+    constexpr std::string_view others[] = {"datadate", "quantity", "cost", "pointqty", "prepay"};
+    std::vector<TradeField> fields;
+    for (const schema::Field &field : schema::tableNamed(kind.table).fields)
+        if (std::ranges::count(others, std::string_view(field.name)) == 0) fields.push_back({field.name, ""});
+    return fields;
+}
+
 std::vector<TradeField> tradeFields(const DataKind &kind) {
+    if (!kind.lines) return recordFields(kind);
     std::vector<TradeField> fields{{kind.date, nullptr}, {"stno", "庫別"}};
     if (kind.number == kinds::Counts) return fields;
     fields.insert(fields.end(), {{"tamount", nullptr}, {"tax", "稅金"}, {"recpno", "發票"}});
@@ -57,15 +68,16 @@ Decimal paidLater(const Row &head) {
 /// 3/16 C0001 數量 25 總計 250, and what else differs from the other copy: 收現 250 G1 25 10
 QString inShort(const DataKind &kind, const Record &document, const Record &other) {
     const Row &head = document.head;
-    QStringList words{head[kind.date].date().toString("M/d")};
+    const char *name = schema::tableNamed(kind.table).fields[1].name;
+    QStringList words{kind.lines ? head[kind.date].date().toString("M/d") : head[name].text()};
     if (const char *partner = kind.number == kinds::Sales ? "ctmno" : "supno"; head.has(partner))
         words << head[partner].text();
     if (!document.lines.empty() && document.lines[0].has("tradeqty"))
         words << "數量 " + sumOf(document.lines, "tradeqty").text();
     if (head.has("tamount")) words << "總計 " + head["tamount"].text();
     for (const auto &[field, word] : tradeFields(kind))
-        if (word && !head[field].isBlank() && !isSame(field, head, other.head))
-            words << word + (' ' + head[field].text());
+        if (word && !isSame(field, head, other.head) && !head[field].isBlank())
+            words << (QString(word) + ' ' + head[field].text()).trimmed();
     const QStringList others = contentOf(other.lines, document.lines);
     for (const QString &line : contentOf(document.lines, other.lines))
         if (!others.contains(line)) {
@@ -73,6 +85,7 @@ QString inShort(const DataKind &kind, const Record &document, const Record &othe
             break; // one is enough to tell them apart
         }
     words.removeAll({});
+    words.removeDuplicates();
     return words.join(' ');
 }
 }
@@ -128,8 +141,8 @@ QString Copies::questionAboutAll() const {
     constexpr qsizetype mostNamed = 50;
     QStringList numbers;
     for (const Dispute &dispute : m_disputes) numbers << dispute.coming.head[m_kind.key].text();
-    return QString("N有 %1 張%2在兩邊的內容不同:\n%3%4\n"
-                   "兩家店的單號若有重複,請答「否」。期間縮短到 %7 張以內時,會逐張詢問。\n"
+    return QString("N有 %1 筆%2在兩邊的內容不同:\n%3%4\n"
+                   "兩家店的編號若有重複,請答「否」。期間縮短到 %7 筆以內時,會逐筆詢問。\n"
                    "要全部以%5的取代%6的嗎?")
         .arg(numbers.size())
         .arg(m_kind.word, numbers.mid(0, mostNamed).join("、"), numbers.size() > mostNamed ? " 等" : "",

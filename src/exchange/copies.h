@@ -4,12 +4,14 @@
 /// Whose copies a transfer may replace: those of this shop, or those of the other side.
 enum class Side { Here, There };
 inline Side otherSide(Side side) { return side == Side::Here ? Side::There : Side::Here; }
+/// Who is at the other end. What the head office says of customers, goods and suppliers always holds.
+enum class Partner { HeadOffice, Shop };
 /// In messages.
 inline QString nameOf(Side side) { return side == Side::Here ? "本店" : "對方"; }
 
-/// Decides what becomes of a document that comes to where a copy of it is. The rules are the same in every
-/// direction: a voided sale stays voided, the higher payment stays, and what was corrected on one side is
-/// never undone without a question.
+/// Decides what becomes of a document that comes to where a copy of it is, and of a customer, goods or a
+/// supplier that two shops have. The rules are the same in every direction: a voided sale stays voided, the
+/// higher payment stays, and what was corrected on one side is never undone without a question.
 class Copies {
 public:
     enum Fate {
@@ -47,6 +49,6 @@ private:
 /// copy has. Both need all fields of the table.
 Row withWhatCameLater(const Row &other, Row copy);
 /// Whether both tell the same trade: day, customer or supplier, warehouse, goods, quantities, prices, total,
-/// tax, tenders, invoice and buyer. Fields that one of them lacks don't count, and a blank invoice number
-/// agrees with any.
+/// tax, tenders, invoice and buyer; or the same about a customer, goods or a supplier. Fields that one of
+/// them lacks don't count, and a blank invoice number agrees with any.
 bool tellTheSame(const DataKind &kind, const Record &a, const Record &b);

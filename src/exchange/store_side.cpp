@@ -65,11 +65,12 @@ void followStockUnits(Row &line, const Row &old, const Row &came) {
 
 class StoreTarget : public Target {
 public:
-    StoreTarget(Store &store, const DataKind &kind, bool replace, Side side, QDate today)
+    StoreTarget(Store &store, const DataKind &kind, bool replace, Side side, Partner partner, QDate today)
         : m_store(store)
         , m_kind(kind)
         , m_replace(replace)
         , m_side(side)
+        , m_partner(partner)
         , m_today(today)
         , m_copies(kind, side) {}
 
@@ -132,6 +133,9 @@ private:
         const Row old = stored(record);
         if (old && !m_replace) return;
         if (m_kind.lines) return writeDocument(record, old, comingHolds);
+        if (old && m_partner == Partner::Shop &&
+            m_copies.meet({old}, record, comingHolds) != Copies::Replaced)
+            return;
         const Row head = m_kind.number == kinds::Customers      ? withoutBalances(record.head, !old)
                          : m_kind.number == kinds::Goods && old ? withOwnCost(old, record.head)
                                                                 : record.head;
@@ -237,6 +241,7 @@ private:
     const DataKind &m_kind;
     const bool m_replace;
     const Side m_side;
+    const Partner m_partner;
     const QDate m_today;
     Copies m_copies;
     std::map<QString, Row> m_balances, m_newBalances; ///< of customers who were there already, and of others
@@ -245,8 +250,8 @@ private:
 };
 }
 
-std::unique_ptr<Target> StoreSide::target(const DataKind &kind, bool replace, Side side) {
-    return std::make_unique<StoreTarget>(m_store, kind, replace, side, m_today);
+std::unique_ptr<Target> StoreSide::target(const DataKind &kind, bool replace, Side side, Partner partner) {
+    return std::make_unique<StoreTarget>(m_store, kind, replace, side, partner, m_today);
 }
 
 QDate StoreSide::carriedUntil() { return ::carriedUntil(m_store); }

@@ -17,9 +17,9 @@ public:
 
     /// Writes some whole records at a time, so that neither memory nor tills suffer, and a whole table in one
     /// transaction; nothing is posted. A record that is there already is left alone or, with `replace`, takes
-    /// the fields that came and keeps the others; for documents see Copies. The balances of customers wait
-    /// until the end, and get opening entries.
-    std::unique_ptr<Target> target(const DataKind &kind, bool replace, Side side);
+    /// the fields that came and keeps the others; for documents, and between shops, see Copies. The balances
+    /// of customers wait until the end, and get opening entries.
+    std::unique_ptr<Target> target(const DataKind &kind, bool replace, Side side, Partner partner);
     QDate carriedUntil() override;
 
 private:

@@ -66,7 +66,7 @@ public:
 private:
     Source &source() override { return m_office; }
     std::unique_ptr<Target> target(const DataKind &kind) override {
-        return m_here.target(kind, m_replace, Side::Here);
+        return m_here.target(kind, m_replace, Side::Here, Partner::HeadOffice);
     }
 
     StoreSide m_here;
@@ -136,7 +136,7 @@ public:
 private:
     Source &source() override { return m_here; }
     std::unique_ptr<Target> target(const DataKind &kind) override {
-        return there().target(kind, m_replace, Side::There);
+        return there().target(kind, m_replace, Side::There, Partner::Shop);
     }
     bool pass(const DataKind &kind, Record &record) override {
         if (kind.number == kinds::Sales) record.head.set("deptno", big5::fit(m_department, 2));
@@ -152,7 +152,7 @@ public:
 private:
     Source &source() override { return there(); }
     std::unique_ptr<Target> target(const DataKind &kind) override {
-        return m_here.target(kind, m_replace, Side::Here);
+        return m_here.target(kind, m_replace, Side::Here, Partner::Shop);
     }
 
     /// Only documents of this shop's department pass. A sale holds the first two characters of its

@@ -38,8 +38,29 @@ TEST_F(FolderTest, LeavesTheOtherShopItsCommissionRates) {
     other.add("ctm", {{"ctmno", "C"}, {"ctmname", "舊"}, {"cmrate1", 9}});
     for (const auto &[skip, wanted] : {std::pair(true, "新 9"), {false, "新 3"}}) {
         shop.settings.set(Setting::xfer_skip_commission, skip);
-        EXPECT_EQ(moved(*sendToFolder(shop), Customers, {{}, today}), "S 客戶檔傳輸成功");
+        EXPECT_EQ(moved(*sendToFolder(shop), Customers, {{}, today}, yes), "S 客戶檔傳輸成功");
         EXPECT_EQ(there("SELECT ctmname, cmrate1 FROM ctm"), wanted);
+    }
+}
+
+TEST_F(FolderTest, ACorrectedCustomerAndTwoWithOneNumberAreOnlyReplacedWhenTheUserSaysSo) {
+    for (TestShop *each : {&shop, &other}) {
+        const bool ours = each == &shop;
+        each->add("ctm",
+                  {{"ctmno", "A"}, {"ctmname", "王"}, {"tel1", ours ? "1" : "2"}, {"datadate", today}});
+        each->add("ctm", {{"ctmno", "B"}, {"ctmname", ours ? "周" : "趙"}, {"datadate", today}});
+        each->add("ctm",
+                  {{"ctmno", "C"}, {"ctmname", "錢"}, {"pointqty", ours ? 1 : 2}, {"datadate", today}});
+    }
+    for (const auto &[answer, wanted] : {std::pair(false, "王 2|趙 |錢 "), {true, "王 1|周 |錢 "}}) {
+        QStringList asked;
+        moved(*sendToFolder(shop), Customers, {today, today}, [&](const QString &question) {
+            asked << question;
+            return answer;
+        });
+        EXPECT_EQ(asked.value(0), "N客戶 A 在兩邊的內容不同:\n對方:王 2\n本店:王 1\n要以本店的取代對方的嗎?");
+        EXPECT_EQ(asked.value(1), "N客戶 B 在兩邊的內容不同:\n對方:趙\n本店:周\n要以本店的取代對方的嗎?");
+        EXPECT_EQ(there("SELECT ctmname, tel1 FROM ctm ORDER BY ctmno"), wanted);
     }
 }
 
@@ -202,7 +223,7 @@ TEST_F(FolderTest, GoodsKeepTheAverageCostOfTheShopThatBuysThem) {
     }
     shop.add("ipitem", {{"tradeno", "P"}, {"goodno", "BOUGHT"}, {"newcost", 60}});
     other.store.write([&] { other.store.execute("UPDATE goods SET listprice=?", {Decimal(99)}); });
-    fetch(Goods);
+    moved(*fetchFromFolder(shop), Goods, {today, today}, yes);
     EXPECT_EQ(here("SELECT goodno, listprice, cost FROM goods ORDER BY id"),
               "BOUGHT 99 60|SOLD 99 55|NEW 99 40");
 }
@@ -210,7 +231,7 @@ TEST_F(FolderTest, GoodsKeepTheAverageCostOfTheShopThatBuysThem) {
 TEST_F(FolderTest, MoneyThatWasTakenThereOutlastsACopyOfTheMemberUnlessTheUserSaysOtherwise) {
     shop.add("ctm", {{"ctmno", "C"}, {"ctmname", "新"}, {"datadate", today}});
     shop.add("ctm", {{"ctmno", "D"}, {"ctmname", "丁"}, {"datadate", today}, {"prepay", 500}});
-    other.add("ctm", {{"ctmno", "C"}, {"ctmname", "舊"}, {"prepay", 1000}});
+    other.add("ctm", {{"ctmno", "C"}, {"ctmname", "新"}, {"prepay", 1000}});
     other.add("preout", {{"cashino", "P"}, {"ctmno", "C"}, {"preamt", 1000}});
     for (const auto &[answer, wanted] : {std::pair(false, "新 1000|丁 0"), {true, "新 0|丁 500"}}) {
         QStringList asked;
