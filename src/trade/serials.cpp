@@ -96,7 +96,7 @@ Rows linesOfUnit(Store &store, Rows lines, const Row &unit) {
             .readValue("SELECT 1 FROM pdsn WHERE sno = ? AND otradeno = ?", {line["sno"], line["tradeno"]})
             .on();
     });
-    for (Row &line : lines) line.set("sno", unit["sno"]);
+    for (Row &line : lines) line.take({{"sno", unit["sno"]}, {"tradeqty2", 1}});
     return lines;
 }
 

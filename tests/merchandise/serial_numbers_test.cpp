@@ -1,5 +1,5 @@
 #include "framework/forms/line_grid.h"
-#include "support/test_cashier.h"
+#include "support/test_sales.h"
 #include "support/whole_program.h"
 #include "trade/add_goods.h"
 #include "trade/carry_forward.h"
@@ -245,6 +245,13 @@ TEST_F(SerialNumbersTest, AUnitThatWasRecordedAfterTheSaleComesBackOnceAndCanBeS
     EXPECT_EQ(findCode(shop, "SN1").serial, "SN1");
     EXPECT_TRUE(findCode(shop, "SN2").problem.startsWith("S 此序號已售出"));
     EXPECT_EQ(linesOfFirst().size(), 0) << "the other unit isn't paid back for it";
+
+    const QString line = sell(shop, {{"G2", 3, 100}}, {{"taxmark", 2}});
+    for (const char *serial : {"SN3", "SN4", "SN5"})
+        shop.add("pdsn", {{"sno", serial}, {"goodno", "G2"}, {"otradeno", line}});
+    const Rows back = linesOfUnit(shop.store, returnableOfGoods(shop, "G2"), unit("SN4"));
+    EXPECT_EQ(told(returnLines(shop, {}, back), {"cashpay"}), "-100") << "one of three";
+    EXPECT_TRUE(findCode(shop, "SN3").problem.startsWith("S 此序號已售出"));
 }
 
 TEST_F(SerialNumbersTest, AUnitThatIsBackCanStillBeSoldAfterACarryForward) {
