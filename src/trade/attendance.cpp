@@ -3,17 +3,19 @@
 #include "trade/new_sale.h"
 
 namespace {
-/// The last minute before both the calendar day and the business day: who came this afternoon is still at
-/// work when the next business day begins in the evening.
+/// Whoever came before this isn't at work any more, though perhaps without having clocked out.
 struct Eve {
     QDate date;
     QString time;
 };
 
+/// An hour before both the calendar day and the business day, since some come early: who came this afternoon
+/// is still at work when the next business day begins in the evening. Nobody works for 16 hours.
 Eve eveOf(const Settings &settings, const QDateTime &now) {
     const QDate day = businessDay(settings, now);
     QDateTime eve = now;
     while (eve.date() == now.date() || businessDay(settings, eve) >= day) eve = eve.addSecs(-60);
+    eve = std::max(eve.addSecs(-3600), now.addSecs(-16 * 3600));
     return {eve.date(), eve.time().toString("HH:mm")};
 }
 

@@ -66,14 +66,17 @@ TEST(Attendance, AShopThatIsOpenPastMidnightStillKnowsWhoIsAtWork) {
     // From ten in the evening on it is the next day.
     shop.settings.set(Setting::shift_overnight_rule, '0');
     shop.settings.set(Setting::shift_overnight_time, "22:00");
-    amyPunches(shop, {{8, "23:00", In, "", "上班 23:00"},
-                      {9, "00:30", In, "S 目前已上班", "上班 23:00"},
+    amyPunches(shop, {{8, "21:50", In, "", "上班 21:50"},
+                      {9, "00:30", In, "S 目前已上班", "上班 21:50"},
                       {9, "06:00", Out, "", ""},
                       {9, "22:30", In, "", "上班 22:30"},
                       {10, "22:30", In, "", "上班 22:30"},
                       {11, "06:00", Out, "", ""},
                       {11, "14:00", In, "", "上班 14:00"},
-                      {11, "22:10", In, "S 目前已上班", "上班 14:00"}});
+                      {11, "22:10", In, "S 目前已上班", "上班 14:00"},
+                      {15, "22:03", In, "", "上班 22:03"},
+                      {16, "21:55", In, "", "上班 21:55"},
+                      {17, "06:05", Out, "", ""}});
 }
 
 TEST(Attendance, AClockSetBackTakesNoHoursAway) {
