@@ -42,17 +42,17 @@ Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
         item.set("gamount", amounts.net);
     } else {
         const Decimal rate = paper.sale["taxrate"].number();
-        const int priceDecimals = shop.settings.number(Setting::tax_backcalc_decimals);
         for (const Row &line : paper.lines) {
             Row &item = items.emplace_back(blank);
             item.take(line);
             item.set("goodname2", nameOnInvoice(line));
             item.set("gamount", lineAmount(shop.settings, line));
             if (amounts.tookTaxOut && line["dtype"].isBlank())
-                item.set("saleprice", withoutTax(line["saleprice"].number(), rate, priceDecimals));
+                item.set("saleprice",
+                         withoutTax(line["saleprice"].number(), rate, netPriceDecimals(shop.settings)));
         }
         if (amounts.tookTaxOut)
-            takeTaxOut(items, "gamount", rate, shop.settings.number(Setting::sys_amount_decimals));
+            takeTaxOut(items, "gamount", paper.sale, shop.settings.number(Setting::sys_amount_decimals));
     }
     const size_t filled = items.size();
     items.resize(size_t(plan.pages() * plan.linesPerPage), blank);
@@ -102,9 +102,7 @@ Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
                      {"careano", ""},
                      {"nportno", roll::port(settings)}};
     Row decimals = decimalValues(settings);
-    if (amounts.tookTaxOut)
-        decimals.set("cpridec", std::max(decimals["cpridec"].integer(),
-                                         qint64(settings.number(Setting::tax_backcalc_decimals))));
+    if (amounts.tookTaxOut) decimals.set("cpridec", netPriceDecimals(settings));
     return joined(values, decimals);
 }
 

@@ -41,12 +41,6 @@ QString period(const Row &book) {
     return first.chopped(2) + "年" + first.right(2) + u'-' + last.right(2) + "月";
 }
 
-/// Enough decimals both for the shop's prices and for the net prices that are worked back from them.
-int priceDecimals(const Settings &settings) {
-    return std::max(settings.number(Setting::tax_backcalc_decimals),
-                    settings.number(Setting::sys_price_decimals));
-}
-
 Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes &codes) {
     const Row &sale = paper.sale, &book = paper.book, &seller = paper.seller;
     const QString number = sale["recpno"].text();
@@ -86,11 +80,11 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
             {"lncount", int(std::ranges::count_if(paper.lines, isSold))},
             {"cqtydec", settings.number(Setting::sys_qty_decimals)},
             {"camodec", settings.number(Setting::sys_amount_decimals)},
-            {"ctaxdec", priceDecimals(settings)}};
+            {"ctaxdec", netPriceDecimals(settings)}};
 }
 
 /// The lines as the proof lists them: with their amount before tax and their tax class.
-Rows listed(const SalePaper &paper, const Settings &settings) {
+Rows itemsOf(const SalePaper &paper, const Settings &settings) {
     Rows lines = paper.lines;
     addFields(lines, {"netamount", "taxclass"});
     std::erase_if(lines, std::not_fn(isSold));
@@ -99,8 +93,7 @@ Rows listed(const SalePaper &paper, const Settings &settings) {
         line.set("taxclass", line["dtype"].isBlank() ? Value(taxClass::taxable) : line["dtype"]);
     }
     if (taxKindOf(paper.sale) == TaxKind::Included && !paper.sale["idno"].isBlank())
-        takeTaxOut(lines, "netamount", paper.sale["taxrate"].number(),
-                   settings.number(Setting::sys_amount_decimals));
+        takeTaxOut(lines, "netamount", paper.sale, settings.number(Setting::sys_amount_decimals));
     return lines;
 }
 
@@ -113,8 +106,8 @@ void printPage(Shop &shop, const SalePaper &paper, const char *layout) {
     if (printer.isEmpty()) throw DeviceError(QStringLiteral("尚未設定電子發票的印表機"));
 
     const InvoiceCodes codes =
-        invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals), priceDecimals(settings));
-    printLayout(shop, printer, paper.sale["recpno"].text(), layout, listed(paper, settings),
+        invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals), netPriceDecimals(settings));
+    printLayout(shop, printer, paper.sale["recpno"].text(), layout, itemsOf(paper, settings),
                 values(settings, paper, codes));
 }
 

@@ -59,6 +59,11 @@ QString nameOnInvoice(const Row &line) {
     return {};
 }
 
+int netPriceDecimals(const Settings &settings) {
+    return std::max(settings.number(Setting::tax_backcalc_decimals),
+                    settings.number(Setting::sys_price_decimals));
+}
+
 QString summaryName(const Shop &shop) {
     const QString code = shop.settings.text(Setting::inv_total_goods);
     return shop.store.readValue("SELECT goodname FROM goods WHERE goodno = ?", {code}).text();

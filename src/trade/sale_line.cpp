@@ -48,12 +48,7 @@ Decimal lineAmount(const Settings &settings, const Row &line) {
     return lineAmount(line, settings.number(Setting::sys_amount_decimals));
 }
 
-SaleLine::SaleLine(Row row, LineGoods goods) : goods(std::move(goods)), m_row(std::move(row)) {
-    if (!isAttached()) return;
-    // What belongs to another line costs nothing itself, so no levy can be in its price.
-    this->goods.levy = 0;
-    this->goods.levyUntaxed = false;
-}
+Decimal SaleLine::levy() const { return isAttached() ? Decimal() : goods.levy; }
 
 Decimal SaleLine::amount(const SaleRules &rules) const { return lineAmount(m_row, rules.amountDecimals); }
 
@@ -72,7 +67,7 @@ SaleSums SaleLine::sums(const SaleRules &rules) const {
     if (own == taxClass::zeroRated) sums.zeroRated = sums.amount;
     if (own == taxClass::taxable) sums.taxable = sums.amount;
     if (goods.levyUntaxed && !hasOwnClass(rules))
-        sums.levy = Decimal::ratio(quantity(), goods.levy, 1, rules.amountDecimals);
+        sums.levy = Decimal::ratio(quantity(), levy(), 1, rules.amountDecimals);
     return sums;
 }
 

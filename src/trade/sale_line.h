@@ -61,7 +61,7 @@ Decimal lineAmount(const Settings &settings, const Row &line);
 class SaleLine {
 public:
     SaleLine() = default;
-    explicit SaleLine(Row row, LineGoods goods = {});
+    explicit SaleLine(Row row, LineGoods goods = {}) : goods(std::move(goods)), m_row(std::move(row)) {}
 
     LineGoods goods;
 
@@ -79,6 +79,8 @@ public:
     QString kindText() const { return m_row["okind"].text(); }
     bool isGift() const { return kindText() == kind::gift; }
     bool isAttached() const { return kindText() == kind::attached; }
+    /// In the price of one unit. What belongs to another line costs nothing itself and has none.
+    Decimal levy() const;
     /// Quantity times price, rounded to the shop's decimals for amounts.
     Decimal amount(const SaleRules &rules) const;
     /// The tax class of the line's goods. A discount stays in the class that it was taken from.

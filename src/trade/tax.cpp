@@ -27,12 +27,19 @@ Decimal containedTax(Decimal gross, Decimal rate, int decimals) {
     return gross - withoutTax(gross, rate, decimals);
 }
 
-void takeTaxOut(Rows &lines, const char *field, Decimal rate, int decimals) {
-    Decimal gross, net; // of the lines so far
+void takeTaxOut(Rows &lines, const char *field, const Row &sale, int decimals) {
+    const auto isTaxed = [](const Row &line) { return line["dtype"].isBlank(); };
+    Decimal total, gross, net; // the last two of the lines so far
+    for (const Row &line : lines)
+        if (isTaxed(line)) total += line[field].number();
+    if (total.isZero()) return;
     for (Row &line : lines) {
-        if (!line["dtype"].isBlank()) continue;
+        if (!isTaxed(line)) continue;
         gross += line[field].number();
-        const Decimal sum = withoutTax(gross, rate, decimals);
+        // A levy in some of the prices bears no tax.
+        const Decimal taxable = Decimal::ratio(taxableOf(sale), gross, total, 4);
+        const Decimal sum =
+            (gross - containedTax(taxable, sale["taxrate"].number(), decimals)).rounded(decimals);
         line.set(field, sum - std::exchange(net, sum));
     }
 }
@@ -79,7 +86,7 @@ struct Calculation {
     void classifyLines() {
         for (SaleLine &line : lines) {
             const bool taxable = isTaxable(line), showsNet = taxable && kind == TaxKind::Included && business;
-            line.set("stax", line.goods.levy);
+            line.set("stax", line.levy());
             line.set("tax2price", showsNet ? netPrice(line.price()) : line.price());
             line.set("dtype", taxable ? QString() : line.taxClass(rules));
             if (rules.eInvoice && kind == TaxKind::Zero) line.set("dtype", taxClass::zeroRated);

@@ -15,9 +15,9 @@ void setTotals(Row &header, const SaleSums &sums, const SaleRules &rules);
 Decimal withoutTax(Decimal gross, Decimal rate, int decimals);
 /// What is left of a tax-included amount when its net part, rounded to so many decimals, is taken off.
 Decimal containedTax(Decimal gross, Decimal rate, int decimals);
-/// Takes the contained tax out of `field` in those of the lines that are taxed. They add up to the sale's net
-/// amount, so that some are off by one in their last decimal.
-void takeTaxOut(Rows &lines, const char *field, Decimal rate, int decimals);
+/// Takes the tax that a sale contains out of `field` in those of its lines that are taxed. They add up to its
+/// net amount, so that some are off by one in their last decimal.
+void takeTaxOut(Rows &lines, const char *field, const Row &sale, int decimals);
 /// The part of a stored sale's amount that is taxed, as the sale itself says, whatever the settings are
 /// today. All papers and lists reckon their tax on it, as the file of its e-invoice does.
 Decimal taxableOf(const Row &sale);

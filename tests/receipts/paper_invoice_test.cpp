@@ -243,6 +243,17 @@ TEST_F(PaperInvoice, OnFormsABusinessFindsTheTaxThatItDeducts) {
     }
 }
 
+TEST_F(PaperInvoice, OnFormsItemsWithALevyAddUpToTheNetAmount) {
+    useForms("08");
+    shop.settings.set(Setting::tax_per_item, true);
+    shop.settings.set(Setting::sys_price_decimals, 2);
+    shop.add("goods", {{"goodno", "WINE"}, {"listprice", 1000}, {"staxmk", 1}, {"stax", 300}});
+    const FormInvoice form(shop, sell({"FEE", "WINE"}, [&](Sale &sale) { sale.set("idno", "10000015"); }));
+    EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), "1062+38");
+    EXPECT_EQ(told({form.lines.begin(), form.lines.begin() + 2}, {"saleprice", "gamount"}),
+              "95.24 96, 952.38 966");
+}
+
 TEST_F(PaperInvoice, OnFormsABusinessNumberHasNoOthersNameBesideIt) {
     useForms("08");
     shop.add("ctm", {{"ctmno", "C1"}, {"ctmname", "大同公司"}, {"ctmidno", "10000015"}});

@@ -114,6 +114,14 @@ TEST_F(Tax, GoesBackForGoodsThatComeBackButNotForALevyThatWasDiscounted) {
     EXPECT_EQ(sale->total(), 0);
 }
 
+TEST_F(Tax, IsntLoweredByTheLevyOnAnItemOfASetMeal) {
+    shop.settings.set(Setting::tax_per_item, true);
+    open(TaxKind::Added);
+    sell({"T", "LEVY"});
+    sale->edit(1, [](SaleLine &line) { line.setPrice(0), line.set("okind", "附"); });
+    EXPECT_EQ(sale->total(), 110);
+}
+
 TEST_F(Tax, ADiscountStaysInTheClassThatItWasTakenFrom) {
     for (const bool eInvoice : {false, true}) {
         shop.settings.set(Setting::einv_enabled, eInvoice);
