@@ -129,10 +129,12 @@ Row bookOf(Store &store, const Row &sale) {
 QStringList invoiceNumbersOf(const Row &sale) {
     const QString last = sale["recpno"].text();
     QStringList numbers;
-    findNumbers(sale["rem"].text(), [&](QStringView track, qint64 number) {
-        const QString page = track.toString() + NumberRange::digits(number);
-        if (last.startsWith(track) && page < last) numbers << page;
-    });
+    // Other remarks may tell which invoice was issued anew.
+    for (const QString &part : sale["rem"].text().split(u'/')) {
+        const QString page = part.trimmed();
+        if (page.size() == last.size() && page.startsWith(last.left(trackSize)) && page < last)
+            numbers << page;
+    }
     numbers.sort();
     numbers.removeDuplicates();
     if (!last.isEmpty()) numbers << last;

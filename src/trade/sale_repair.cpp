@@ -156,6 +156,8 @@ void repairSale(Shop &shop, const Row &loaded, Row changed, Decimal allowanceAga
         changed.set("btime", time.toString("HH:mm"));
     }
     changed.set("crdno", keptOfCardNumber(changed["crdno"].text()));
+    if (changed["rem"] == loaded["rem"] && !loaded["recpno"].isBlank())
+        changed.set("rem", loaded["rem"].text().replace(loaded["recpno"].text(), changed["recpno"].text()));
     followTenders(shop.settings, loaded, changed);
     shop.store.write([&] {
         requireUnchanged(shop.store, loaded);

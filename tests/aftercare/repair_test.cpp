@@ -74,7 +74,7 @@ TEST_F(RepairTest, AsksBeforeAnInvoiceNumberIsAnotherSalesOrOutsideItsMonths) {
     shop.add("outp", {{"tradeno", "X1"}, {"recpno", "AB00000002"}, {"tradedate", shop.clock.today()}});
     const Row sale = stored();
     Row billed = sale;
-    billed.set("recpno", "AB00000001");
+    billed.take({{"recpno", "AB00000001"}, {"rem", "/AB00000001"}});
     shop.store.write([&] { shop.store.update("outp", sale, billed); });
     const struct {
         Row typed;
@@ -98,6 +98,7 @@ TEST_F(RepairTest, AsksBeforeAnInvoiceNumberIsAnotherSalesOrOutsideItsMonths) {
         click(window, "Scmdbtn1");
         EXPECT_EQ(shop.messages.last(), "Y 更新完成，是否做庫存檢核?(有管理庫存的需要處理)");
     });
+    EXPECT_EQ(stored()["rem"].text(), "/AB00000003");
 }
 
 TEST_F(RepairTest, AsksBeforeASaleDiffersFromItsReportedInvoice) {

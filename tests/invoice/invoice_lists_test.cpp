@@ -45,7 +45,7 @@ TEST_F(InvoiceListsTest, ListsTheInvoicesOfAShiftWithTheirTax) {
 TEST_F(InvoiceListsTest, AnInvoiceIsListedAndVoidedByTheNumbersOfAllItsPages) {
     sell("S1", "AB00000003", {{"rem", "/AB00000001/AB00000002/AB00000003"}});
     sell("S2", "AB00000100", {{"rem", "AB00000099/AB00000100/"}});
-    sell("S3", "AB00000101");
+    sell("S3", "AB00000101", {{"rem", "原發票AB00000090作廢重開"}});
     sell("S4", "AB00000111", {{"rem", "/AB00000108/AB00000111"}});
     const QString numbers = "AB00000001~03|AB00000099~100|AB00000101|AB00000108/AB00000111";
     in("chkrecp", [&](QWidget &window) {
