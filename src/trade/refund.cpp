@@ -40,7 +40,7 @@ QString refundText(const Settings &settings, const Rows &refunds) {
         // A voucher of 500 for goods of 130 comes back for the 370 that were handed out.
         const bool comesIn = cash < 0 ? change > 0 : change < 0;
         if (!comesIn) add("現金", cash);
-        const bool inPoints = !refund["usepoint"].isBlank();
+        const bool inPoints = !refund["usepoint"].isBlank() && !settings.is(Setting::pts_redeem_mode, '2');
         for (const TenderFacts &each : tenders())
             if (each.refunded && each.tender != Tender::Cash && !(each.tender == Tender::Other3 && inPoints))
                 add(each.ownName ? otherTenderName(settings, refund, each.tender) : each.word,

@@ -268,6 +268,17 @@ TEST_F(ReturnsTest, ChangeGivenForAVoucherComesBackFromTheCustomer) {
     EXPECT_EQ(refundText(shop.settings, {giveAllBack(sale)}), refund);
 }
 
+TEST_F(ReturnsTest, PointsThatWereMoneyAreToldOnceAndThoseForGoodsBesideIt) {
+    shop.settings.set(Setting::pts_enabled, true);
+    Row refund = shop.store.blank("outp");
+    refund.take({{"cashpay", 50}, {"othpay3", 50}, {"usepoint", 10}});
+    for (const auto &[mode, told] :
+         {std::pair{'1', "現金 50、退回點數 10"}, {'2', "現金 50、點數折讓 50、退回點數 10"}}) {
+        shop.settings.set(Setting::pts_redeem_mode, mode);
+        EXPECT_EQ(refundText(shop.settings, {refund}), told);
+    }
+}
+
 TEST_F(ReturnsTest, TakesBackTheCommissionOnWhatCameBack) {
     shop.settings.set(Setting::staff_comm_enabled, true);
     const struct {
