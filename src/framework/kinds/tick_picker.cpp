@@ -23,6 +23,9 @@ public:
         add(makeListButtons());
         m_grid = add(new LineGrid(desk, {.columns = spec.columns, .fixed = true}), 1);
         m_grid->setState(Editing::Changing);
+        m_grid->filled = [this](Row &row, const std::string &column) {
+            if (!row[column].isBlank()) row.set(m_tick, true); // nobody types a quantity for goods left out
+        };
         addPagingButtons(*buttons, m_grid->findChild<QTableView *>());
         buttons->stretch();
         buttons->addLeave("離開", "Close");
