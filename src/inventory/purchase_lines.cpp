@@ -97,7 +97,10 @@ LinesSpec purchaseLines() {
 
 void fillPurchaseLine(RecordWindow &window, Row &line, const std::string &column) {
     if (column == "goodno") takeGoods(window, line);
-    if (column == "tradeqty") convertQuantity(window.shop(), line);
+    if (column == "tradeqty") {
+        forgetWeight(window.shop(), line);
+        convertQuantity(window.shop(), line);
+    }
     if (column == "saleprice") convertPrice(window.shop(), line);
 }
 

@@ -26,6 +26,21 @@ Decimal priceFromCost(const Shop &shop, const Row &header, const Row &goods) {
                           shop.settings.number(Setting::sys_price_decimals));
 }
 
+/// What the catties and taels of a line give.
+struct Catties {
+    Decimal quantity;
+    QString text;
+
+    Catties(const Shop &shop, const Row &line) {
+        const int decimals = shop.settings.number(Setting::sys_qty_decimals);
+        const Decimal catties = line["ttradeqty"].number(), taels = line["ttradeqty2"].number();
+        // Who sends back 2 catties and 3 taels types -2 and 3.
+        const Decimal sum = catties * taelsInCatty + (catties < 0 ? -taels.abs() : taels);
+        quantity = Decimal::ratio(sum, 1, taelsInCatty, decimals);
+        text = catties.text(decimals) + "斤" + taels.text(decimals) + "兩";
+    }
+};
+
 /// Nothing where the shop asks for the supplier's last price and there is none.
 std::optional<Decimal> defaultPrice(const Shop &shop, const Row &header, const Row &goods) {
     if (shop.settings.is(Setting::pur_default_price, '0')) return priceFromCost(shop, header, goods);
@@ -88,13 +103,17 @@ bool isByCatty(const Shop &shop, const Row &line) {
 }
 
 void weighLine(const Shop &shop, Row &line) {
-    const int decimals = shop.settings.number(Setting::sys_qty_decimals);
-    const Decimal catties = line["ttradeqty"].number(), taels = line["ttradeqty2"].number();
-    const Decimal quantity = Decimal::ratio(catties * taelsInCatty + taels, 1, taelsInCatty, decimals);
-    line.set("tradeqty", quantity);
+    const Catties weighed(shop, line);
+    line.set("tradeqty", weighed.quantity);
     convertQuantity(shop, line);
-    if (!catties.isZero() || !taels.isZero())
-        line.set("rem", catties.text(decimals) + "斤" + taels.text(decimals) + "兩");
+    if (!line["ttradeqty"].isBlank() || !line["ttradeqty2"].isBlank()) line.set("rem", weighed.text);
+}
+
+void forgetWeight(const Shop &shop, Row &line) {
+    const Catties weighed(shop, line);
+    if (line["tradeqty"].number() == weighed.quantity) return;
+    if (line["rem"].text() == weighed.text) line.set("rem", "");
+    line.take({{"ttradeqty", 0}, {"ttradeqty2", 0}});
 }
 
 Rows earlierPurchases(Store &store, const Value &goods, const Value &supplier, int atMost) {

@@ -22,6 +22,8 @@ bool bearsTax(const Shop &shop, const Row &line);
 bool isByCatty(const Shop &shop, const Row &line);
 /// Quantity and remark from the catties and taels of the line.
 void weighLine(const Shop &shop, Row &line);
+/// Drops the catties and taels, and their remark, once another quantity was typed.
+void forgetWeight(const Shop &shop, Row &line);
 
 /// Lines of these goods from this supplier, the newest first, with the supplier's name.
 Rows earlierPurchases(Store &store, const Value &goods, const Value &supplier, int atMost = -1);

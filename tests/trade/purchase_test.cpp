@@ -290,18 +290,23 @@ TEST(Purchase, RefusesMoreLinesThanItCanNumber) {
 }
 
 TEST(Purchase, CattiesAndTaelsMakeQuantityAndRemark) {
-    for (const auto &[decimals, quantity, remark] :
-         {std::tuple(2, "3.5", "3.00斤8.00兩"), {0, "4", "3斤8兩"}}) {
+    for (const auto &[decimals, catties, quantity, remark] :
+         {std::tuple(2, 3, "3.5", "3.00斤8.00兩"), {0, 3, "4", "3斤8兩"}, {1, -2, "-2.5", "-2.0斤8.0兩"}}) {
         Purchases test;
         test.shop.settings.set(Setting::goods_unit_conv, true);
         test.shop.settings.set(Setting::sys_qty_decimals, decimals);
         test.write(1, {{"BOX", 1, 1}});
         Row &line = test.lines.front();
-        line.take({{"ttradeqty", 3}, {"ttradeqty2", 8}});
+        line.take({{"ttradeqty", catties}, {"ttradeqty2", 8}});
         weighLine(test.shop, line);
         EXPECT_EQ(line["tradeqty"].number(), number(quantity));
         EXPECT_EQ(line["wtradeqty"].number(), number(quantity) * 12);
         EXPECT_EQ(line["rem"].text(), remark);
+        forgetWeight(test.shop, line);
+        EXPECT_EQ(line["rem"].text(), remark);
+        line.set("tradeqty", 10);
+        forgetWeight(test.shop, line);
+        EXPECT_EQ(line["rem"].text() + line["ttradeqty"].text(), "0") << "typed over";
     }
 }
 
