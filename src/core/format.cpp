@@ -98,7 +98,7 @@ QString amountText(const Settings &settings, Decimal amount) {
     return amount.grouped(settings.number(Setting::sys_amount_decimals));
 }
 
-QString listed(const QStringList &codes) {
+QString firstOf(const QStringList &codes) {
     constexpr int most = 30;
     return codes.mid(0, most).join("、") + (codes.size() > most ? "…" : "");
 }

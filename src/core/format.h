@@ -23,7 +23,7 @@ QString priceText(const Settings &settings, Decimal price);
 QString amountText(const Settings &settings, Decimal amount);
 
 /// How messages list codes: the first of them, when there are many.
-QString listed(const QStringList &codes);
+QString firstOf(const QStringList &codes);
 
 /// A whole amount in capital numerals, as papers show it: 壹仟伍佰圓整.
 QString capprice(Decimal amount);

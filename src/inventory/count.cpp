@@ -137,7 +137,7 @@ void pickManyGoods(RecordWindow &window) {
 
 /// `what` has a place for their number.
 void tellSome(Messages &messages, const QString &what, const QStringList &some) {
-    if (!some.isEmpty()) messages.msgbox(what.arg(some.size()) + ":\n" + listed(some));
+    if (!some.isEmpty()) messages.msgbox(what.arg(some.size()) + ":\n" + firstOf(some));
 }
 
 /// A column that the settings leave out looks like a count of nothing, or of goods that lie nowhere.
@@ -201,7 +201,7 @@ bool mayMoveAgain(RecordWindow &window) {
                                                           window.lines()->lines());
     return codes.isEmpty() ||
            window.shop().messages.ask(
-               "N另一張盤點單在此期間已調整下列貨品的庫存,存檔會再調整一次,是否繼續?\n" + listed(codes));
+               "N另一張盤點單在此期間已調整下列貨品的庫存,存檔會再調整一次,是否繼續?\n" + firstOf(codes));
 }
 
 void tellCounted(RecordWindow &window, const Row &header, const Rows &lines) {
@@ -211,9 +211,14 @@ void tellCounted(RecordWindow &window, const Row &header, const Rows &lines) {
 
 bool maySave(RecordWindow &window, Row &header) {
     Rows lines = window.lines()->lines();
+    const QStringList boxes = countedInOtherUnits(window.shop(), lines);
+    if (!boxes.isEmpty() &&
+        !window.shop().messages.ask("N下列貨品的庫存記在單件。請折成單件,填在單件那一行,這一行填0:\n" +
+                                    firstOf(boxes) + "\n是否仍要存檔?"))
+        return false;
     const QStringList codes = addUpCounts(lines);
     if (!codes.empty() && !window.shop().messages.ask(
-                              "Y下列貨品在同一庫別盤點了多次,是否將實際盤點相加為一行?\n" + listed(codes)))
+                              "Y下列貨品在同一庫別盤點了多次,是否將實際盤點相加為一行?\n" + firstOf(codes)))
         return false;
     if (lines.size() != window.lines()->lines().size()) window.lines()->setLines(std::move(lines));
     if (!mayMoveAgain(window)) return false;

@@ -41,7 +41,7 @@ QString nameShared(Shop &shop, const QStringList &imported, const std::vector<st
              "SELECT goodno FROM goods WHERE gbarcode IN (SELECT gbarcode FROM goods WHERE gbarcode <> '' "
              "GROUP BY gbarcode HAVING count(*) > 1) ORDER BY goodno"))
         if (codes.contains(goods["goodno"].text())) shared << goods["goodno"].text();
-    return shared.isEmpty() ? QString() : "S 下列貨品與其他貨品有相同之條碼編號:\n" + listed(shared);
+    return shared.isEmpty() ? QString() : "S 下列貨品與其他貨品有相同之條碼編號:\n" + firstOf(shared);
 }
 }
 

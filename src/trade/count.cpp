@@ -122,10 +122,22 @@ Decimal countCost(const Shop &shop, const QString &goods) {
     return costs ? costs[shop.settings.on(Setting::stock_count_cost_rule) ? "cost" : "scost"].number() : 0;
 }
 
+static bool isProposed(const Row &line) { return line.has(proposedCount) && line[proposedCount].on(); }
+
+QStringList countedInOtherUnits(const Shop &shop, const Rows &lines) {
+    if (!shop.settings.on(Setting::goods_unit_conv)) return {};
+    std::set<QString> others;
+    for (const Row &goods :
+         shop.store.read("SELECT goodno FROM goods WHERE pgoodno > '' AND pgoodno <> goodno"))
+        others.insert(goods["goodno"].text());
+    QStringList goods;
+    for (const Row &line : lines)
+        if (!line["factqty"].isBlank() && !isProposed(line) && others.contains(line["goodno"].text()))
+            goods << line["goodno"].text();
+    return goods;
+}
+
 QStringList addUpCounts(Rows &lines) {
-    const auto isProposed = [](const Row &line) {
-        return line.has(proposedCount) && line[proposedCount].on();
-    };
     std::map<std::pair<QString, QString>, size_t> places;
     Rows left;
     QStringList goods;
@@ -194,6 +206,9 @@ void takeBackCount(Shop &shop, const Row &stored) {
 std::optional<QString> recountNotice(const Shop &shop, Document document, const Row &stored,
                                      const Row &header, const Rows &lines) {
     const StockTables tables = stockTables(document);
+    // With an earlier date a purchase is one that was entered late.
+    if (document == Document::Purchase && stored && header[tables.date].date() < stored[tables.date].date())
+        return recountNotice(shop, document, {}, header, lines);
     Stocks moves;
     if (stored)
         add(moves, shop.settings, document, stored,
@@ -220,9 +235,9 @@ std::optional<QString> recountNotice(const Shop &shop, Document document, const 
     if (goods.isEmpty()) return {};
     goods.sort();
     goods.removeDuplicates();
-    if (isCount) return "S 這次盤點後又盤點過下列貨品,庫存會再變動,請重新盤點:\n" + listed(goods);
+    if (isCount) return "S 這次盤點後又盤點過下列貨品,庫存會再變動,請重新盤點:\n" + firstOf(goods);
     if (document == Document::Purchase)
-        return "S 進貨後已盤點過下列貨品,庫存會再變動,請重新盤點:\n" + listed(goods);
+        return "S 進貨後已盤點過下列貨品,庫存會再變動,請重新盤點:\n" + firstOf(goods);
     // The stock follows some repairs of a sale only when it is worked out anew.
-    return "S 銷貨後已盤點過下列貨品,庫存會再變動,請在庫存檢核後重新盤點:\n" + listed(goods);
+    return "S 銷貨後已盤點過下列貨品,庫存會再變動,請在庫存檢核後重新盤點:\n" + firstOf(goods);
 }

@@ -38,6 +38,9 @@ Decimal countCost(const Shop &shop, const QString &goods);
 /// proposed: then it follows the book quantity.
 inline constexpr char proposedCount[] = "proposed";
 
+/// The goods that were counted although their stock is kept with that of others, such as sealed boxes.
+QStringList countedInOtherUnits(const Shop &shop, const Rows &lines);
+
 /// Drops lines without goods, and leaves one line for the same goods of a warehouse, with the sum of what was
 /// counted: each line has the whole book quantity, and the stock would move by it more than once. Lines that
 /// were stored side by side stay. Gives the goods that were counted several times.

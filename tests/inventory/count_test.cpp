@@ -235,6 +235,22 @@ TEST_F(CountWindow, GoodsThatWereCountedSinceAreNamedWhenAnEarlierCountMovesThei
     });
 }
 
+TEST_F(CountWindow, BoxesThatAreCountedAsSuchAreToldBeforeTheirPiecesGetLost) {
+    shop.settings.set(Setting::goods_unit_conv, true);
+    shop.add("goods", {{"goodno", "BOX"}, {"pgoodno", "A"}, {"pqty", 12}});
+    in("chkstock", [&](RecordWindow &window) {
+        window.press("newbtn");
+        press(window, Qt::Key_F6);
+        type(window, "BOX\r\r3\r");
+        shop.messages.answers = {Answer::No};
+        window.press("savebtn");
+        EXPECT_TRUE(shop.messages.last().startsWith("N下列貨品的庫存記在單件。") &&
+                    shop.messages.last().contains("BOX"));
+        EXPECT_EQ(window.state(), Editing::Adding);
+        window.press("abortbtn");
+    });
+}
+
 TEST_F(CountWindow, GoodsInSeveralLinesMoveTheStockToWhatWasCountedInAll) {
     const struct {
         const char *typed;
