@@ -81,9 +81,9 @@ void noteStoredTax(RecordWindow &window) {
     for (const Row &line : window.lines()->lines()) rounding += line["tradeqty"].number().abs() / 2;
     for (int i = window.shop().settings.number(Setting::sys_price_decimals); i > 0; --i)
         rounding = rounding / 10;
-    noteTax(window, rounding);
-    // A payment must fit the total that saving gives, and goods may have become free of tax since.
+    // A payment must fit the total that saving gives, and other goods may be free of tax now.
     workOutTotals(window, window.draft());
+    noteTax(window, rounding);
 }
 
 /// After a change of lines or tax kind.

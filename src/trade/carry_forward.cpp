@@ -196,7 +196,7 @@ qint64 unsentInPurge(const Shop &shop, Purge purge, QDate lastDay) {
     qint64 unsent = 0;
     readInSlices(shop.store, {"outp", {}, "tradedate", {}, lastDay},
                  "SELECT count(*) AS unsent FROM outp WHERE {slice} AND recpno <> '' "
-                 "AND iif(outmark = 0, transmk, btransmk) = 0",
+                 "AND chkcode <> '' AND iif(outmark = 0, transmk, btransmk) = 0",
                  {}, [&](const Row &slice) { unsent += slice["unsent"].integer(); });
     return unsent;
 }

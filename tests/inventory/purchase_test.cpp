@@ -86,6 +86,11 @@ TEST_F(PurchaseWindow, GoodsThatWereCountedSinceAPurchaseAreNamedWhenItMovesThei
             save(window);
             EXPECT_EQ(shop.messages.asked.contains(told), tells) << days;
         }
+        press(window, Qt::Key_E, Qt::AltModifier);
+        window.form().setValue("tradedate", shop.clock.today().addDays(-2));
+        shop.messages.asked.clear();
+        save(window);
+        EXPECT_TRUE(shop.messages.asked.contains(told)) << "it came before the count after all";
     });
 }
 
@@ -242,7 +247,7 @@ TEST_F(PurchaseWindow, TickedGoodsAreFilledLikeTypedOnesAndTypedNumbersOrderTheL
         EXPECT_EQ(shop.messages.last(), "S 無資料代入");
         inDialog([](QWidget &list) {
             type(list, "\r\r\r");
-            for (const char *keys : {" \r4\r", " \r2\r"}) type(list, keys);
+            for (const char *keys : {" \r4\r", "\r2\r"}) type(list, keys); // a quantity ticks its goods
             picture(list, "ipgoodadd");
             press(list, Qt::Key_F3);
         });
@@ -344,26 +349,23 @@ TEST_F(PurchaseWindow, ATaxThatWasTakenOutOfRoundedPricesStaysUntilTheLinesChang
             type(window, keys);
             EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), totals);
         }
-        window.form().focusOn("tax");
-        type(window, "\b5\r");
-        save(window);
-        window.press("editbtn");
-        press(window, Qt::Key_F6);
-        type(window, "\r70\r\r");
-        EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), "6650:333:6983") << "corrected later";
+        const auto afterCorrection = [&](const char *tax, const char *line) {
+            window.form().focusOn("tax");
+            type(window, tax);
+            save(window);
+            window.press("editbtn");
+            press(window, Qt::Key_F6);
+            type(window, line);
+            return all({window.draft()}, {"amount", "tax", "tamount"});
+        };
+        EXPECT_EQ(afterCorrection("\b5\r", "\r70\r\r"), "6650:333:6983");
         press(window, Qt::Key_F3);
 
         // Prices with cents are hardly rounded, so that many cheap pieces excuse no other tax.
         shop.settings.set(Setting::sys_price_decimals, "2");
         begin(window);
         type(window, "A\r1000\r2\r");
-        window.form().focusOn("tax");
-        type(window, "\b\b\b60\r");
-        save(window);
-        window.press("editbtn");
-        press(window, Qt::Key_F6);
-        type(window, "\r2000\r\r");
-        EXPECT_EQ(all({window.draft()}, {"amount", "tax", "tamount"}), "4000:60:4060") << "typed";
+        EXPECT_EQ(afterCorrection("\b\b\b60\r", "\r2000\r\r"), "4000:60:4060") << "typed";
     });
 }
 
@@ -396,8 +398,16 @@ TEST_F(PurchaseWindow, WhoeverPaysLaterSeesTheTotalThatIsStored) {
         window.press("editbtn");
         EXPECT_EQ(all({window.draft()}, {"tax", "tamount"}), "0:100") << "the goods became free of tax";
         save(window);
+        EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"tax", "tamount"}), "0:100");
+
+        shop.settings.set(Setting::pur_tax_editable, true);
+        shop.store.write([&] { shop.store.execute("UPDATE goods SET notaxmk = 0"); });
+        window.press("editbtn");
+        press(window, Qt::Key_F6);
+        type(window, "\r20\r\r");
+        EXPECT_EQ(all({window.draft()}, {"tax", "tamount"}), "50:1050") << "they are taxed again";
+        press(window, Qt::Key_F4);
     });
-    EXPECT_EQ(all(shop.store.read("SELECT * FROM inp"), {"tax", "tamount"}), "0:100");
 }
 
 TEST_F(PurchaseWindow, IsFoundByNumberOrAmongThoseOfAPeriod) {

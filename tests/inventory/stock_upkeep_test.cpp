@@ -58,6 +58,8 @@ struct BusyShop : StockDesk, testing::WithParamInterface<bool> {
             }
             window.lines()->setLines(lines);
             shop.messages.answers.clear();
+            if (!purchase && !countedInOtherUnits(shop, lines).isEmpty())
+                shop.messages.answers.push_back(Answer::Yes);
             if (!purchase && !addUpCounts(lines).isEmpty()) shop.messages.answers.push_back(Answer::Yes);
             if (!stored) shop.messages.answers.push_back(Answer::No);
             window.press("savebtn");
@@ -144,10 +146,10 @@ using CarryForward = StockDesk;
 TEST_F(CarryForward, AsksAboutEInvoicesThatWereNeverTransferred) {
     const QDate lastDay(2026, 2, 28);
     int number = 0;
-    const auto sell = [&](QDate day, const char *invoice, const Row &marks) {
-        shop.add(
-            "outp",
-            joined({{"tradeno", QString::number(++number)}, {"tradedate", day}, {"recpno", invoice}}, marks));
+    const auto sell = [&](QDate day, const char *invoice, const Row &marks, const char *code = "0815") {
+        const QString key = QString::number(++number);
+        const Row sale{{"tradeno", key}, {"tradedate", day}, {"recpno", invoice}, {"chkcode", code}};
+        shop.add("outp", joined(sale, marks));
     };
     sell(lastDay.addDays(-40), "AB00000001", {});
     sell(lastDay, "AB00000002", {{"transmk", 1}, {"outmark", 1}}); // its void is still to be told
@@ -155,6 +157,7 @@ TEST_F(CarryForward, AsksAboutEInvoicesThatWereNeverTransferred) {
     sell(lastDay, "AB00000004", {{"outmark", 1}, {"btransmk", 1}});
     sell(lastDay, "", {});
     sell(lastDay.addDays(1), "AB00000005", {});
+    sell(lastDay, "AB00000006", {}, ""); // on paper
     in<QDialog>("clstran", [&](QDialog &window) {
         choose(window, {{"lastday", lastDay}});
         const auto question = [&](const char *button) {
