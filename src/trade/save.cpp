@@ -85,7 +85,7 @@ void markSerialNumbers(Shop &shop, const StoredSale &sale) {
                 {sale.header["ctmno"], sale.header["tradeno"], today, warrantyEnd, line["sno"]});
 }
 
-/// The balance is tested here, under the write lock, so that two tills can't spend the same points.
+/// The balance is tested here, under the write lock, so that two tills can't spend the same points on goods.
 void settlePoints(Shop &shop, const Sale &sale, StoredSale &stored, const PointsScript &script) {
     countPoints(shop, sale, stored.header);
     stored.warnings << testPoints(shop, stored.header);

@@ -76,6 +76,10 @@ TEST_F(SaleDialogs, StockIsListedByGoodsOrByWarehouse) {
     shop.add("goods", {{"goodno", "Y"}, {"goodname", "白醋"}});
     for (const auto &[goods, warehouse] : {std::pair{"Y", "W01"}, {"X", "W01"}, {"X", "W02"}})
         shop.add("dgoods", {{"goodno", goods}, {"stno", warehouse}, {"quantity", 3}});
+    for (const Setting on : {Setting::goods_varcode_enabled, Setting::goods_varcode_mode})
+        shop.settings.set(on, true); // labels such as Y0035
+    shop.settings.set(Setting::goods_varcode_code_start, 1);
+    shop.settings.set(Setting::goods_varcode_code_len, 1);
     inDialog([&](QWidget &stock) {
         const auto listed = [model = stock.findChild<QTableView *>()->model()] {
             QStringList rows;
@@ -86,7 +90,7 @@ TEST_F(SaleDialogs, StockIsListedByGoodsOrByWarehouse) {
         EXPECT_EQ(listed(), "XW01 XW02 YW01");
         picture(stock, "lookgqty");
         for (const auto &[typed, rows] :
-             {std::pair{"Y", "YW01"}, {"MAKER", "XW01 XW02"}, {"NONE", "XW01 XW02"}}) {
+             {std::pair{"Y", "YW01"}, {"MAKER", "XW01 XW02"}, {"Y0035", "YW01"}, {"NONE", "YW01"}}) {
             type(stock, typed + QString("\r"));
             EXPECT_EQ(listed(), rows) << typed;
         }
