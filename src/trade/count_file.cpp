@@ -67,6 +67,7 @@ public:
         , m_quantity(shop.settings, quantityItem)
         , m_warehouse(shop.settings, warehouseItem)
         , m_fileWarehouse(warehouse)
+        , m_quantityDecimals(shop.settings.number(sys_qty_decimals))
         , m_costDecimals(shop.settings.number(sys_price_decimals)) {}
 
     void add(const FileLine &read) {
@@ -99,7 +100,11 @@ public:
     }
 
     CountFile finish() {
-        for (Row &line : m_counted.lines) compareCount(line);
+        for (Row &line : m_counted.lines) {
+            // What has more decimals than the shop sells in would be left over for good.
+            line.set("factqty", line["factqty"].number().rounded(m_quantityDecimals));
+            compareCount(line);
+        }
         sortRows(m_counted.lines, {"goodno", "stno"});
         m_counted.unknown.removeDuplicates();
         QStringList &warehouses = m_counted.unknownWarehouses;
@@ -135,7 +140,7 @@ private:
     const CountFormat m_format;
     const Cut m_goods, m_quantity, m_warehouse;
     const QString m_fileWarehouse;
-    const int m_costDecimals;
+    const int m_quantityDecimals, m_costDecimals;
     CountFile m_counted;
     QHash<std::pair<QString, QString>, size_t> m_places; ///< of the lines, from 1
 };

@@ -189,6 +189,16 @@ TEST_F(FolderTest, WhatWasPaidSinceOutlastsTheCopyThatComesBack) {
     EXPECT_EQ(here("SELECT moneypay, paydate = tradedate AS [same:count] FROM inp"), "900 1");
 }
 
+TEST_F(FolderTest, WhoeverCorrectsAPurchaseCorrectsItsPaymentToo) {
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    for (const auto &[to, total, paid] : {std::tuple(&shop, 900, 900), {&other, 1040, 1940}})
+        to->add("inp", {{"tradeno", "P"}, {"tradedate", today}, {"tamount", total}, {"moneypay", paid}});
+    moved(*fetchFromFolder(shop), Purchases, {today, today}, [](const QString &) { return false; });
+    EXPECT_EQ(here("SELECT tamount, moneypay FROM inp"), "900 900");
+    moved(*sendToFolder(shop), Purchases, {today, today}, yes);
+    EXPECT_EQ(there("SELECT tamount, moneypay FROM inp"), "900 900");
+}
+
 TEST_F(FolderTest, AnInvoiceThatWasTypedOrCorrectedSinceOutlastsTheCopyThatComesBack) {
     shop.settings.set(Setting::xfer_folder_dept, "");
     addSale(shop, "1", {"A"}, {{"tamount", 100}, {"cashpay", 100}});

@@ -423,7 +423,7 @@ TEST_F(CountWindow, AFileWithTabsIsOfTheWarehouseInItsName) {
         for (const auto &[key, expected] :
              {std::pair(Qt::Key_Escape, ""), {Qt::Key_Return, "1:A:W2:3:5:100"}}) {
             const auto answer = [key = key](QWidget &warehouse) { press(warehouse, key); };
-            importFile(window, "w2.txt", "471\t5\nX9\t1\n", answer);
+            importFile(window, "w2.txt", "471\t4.8\nX9\t1\n", answer);
             EXPECT_EQ(lines(window), expected);
         }
         EXPECT_TRUE(holds(shop.messages.last(), "X9"));
