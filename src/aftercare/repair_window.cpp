@@ -54,11 +54,11 @@ std::vector<FormField> fields() {
             amount("沖帳金額", "moneypay"),
 
             section(""),
-            amount("佣金(一)", "comm1"),
-            amount("佣金(二)", "comm2"),
-            amount("佣金(三)", "comm3"),
-            amount("佣金(四)", "comm4"),
-            amount("佣金(五)", "comm5"),
+            amount("佣金(一)", "comm1").note("元"),
+            amount("佣金(二)", "comm2").note("元"),
+            amount("佣金(三)", "comm3").note("元"),
+            amount("佣金(四)", "comm4").note("元"),
+            amount("佣金(五)", "comm5").note("元"),
             memo("發票備註", "rem")
                 .note("※如有調整發票號碼時，請一併更新\n發票備註之號碼；有多張發票時，\n"
                       "請使用 \" / \" 區隔發票號碼。\n例：/AB12345678/AB12345679"),

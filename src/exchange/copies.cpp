@@ -70,7 +70,8 @@ QString inShort(const DataKind &kind, const Record &document, const Record &othe
     const Row &head = document.head;
     const char *name = schema::tableNamed(kind.table).fields[1].name;
     QStringList words{kind.lines ? head[kind.date].date().toString("M/d") : head[name].text()};
-    if (const char *partner = kind.number == kinds::Sales ? "ctmno" : "supno"; head.has(partner))
+    if (const char *partner = kind.number == kinds::Sales ? "ctmno" : "supno";
+        kind.lines && head.has(partner))
         words << head[partner].text();
     if (!document.lines.empty() && document.lines[0].has("tradeqty"))
         words << "數量 " + sumOf(document.lines, "tradeqty").text();
