@@ -29,15 +29,16 @@ Decimal containedTax(Decimal gross, Decimal rate, int decimals) {
 
 void takeTaxOut(Rows &lines, const char *field, const Row &sale, int decimals) {
     const auto isTaxed = [](const Row &line) { return line["dtype"].isBlank(); };
-    Decimal total, gross, net; // the last two of the lines so far
+    const auto levyOf = [](const Row &line) { return line["stax"].number() * line["tradeqty"].number(); };
+    Decimal untaxed, levies; // untaxed: the levies that are no part of the taxable amount
     for (const Row &line : lines)
-        if (isTaxed(line)) total += line[field].number();
-    if (total.isZero()) return;
+        if (isTaxed(line)) untaxed += line[field].number(), levies += levyOf(line);
+    untaxed -= taxableOf(sale);
+    Decimal gross, levy, net; // of the lines so far
     for (Row &line : lines) {
         if (!isTaxed(line)) continue;
-        gross += line[field].number();
-        // A levy in some of the prices bears no tax.
-        const Decimal taxable = Decimal::ratio(taxableOf(sale), gross, total, 4);
+        gross += line[field].number(), levy += levyOf(line);
+        const Decimal taxable = levies.isZero() ? gross : gross - Decimal::ratio(untaxed, levy, levies, 4);
         const Decimal sum =
             (gross - containedTax(taxable, sale["taxrate"].number(), decimals)).rounded(decimals);
         line.set(field, sum - std::exchange(net, sum));

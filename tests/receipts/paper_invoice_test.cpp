@@ -251,7 +251,7 @@ TEST_F(PaperInvoice, OnFormsItemsWithALevyAddUpToTheNetAmount) {
     const FormInvoice form(shop, sell({"FEE", "WINE"}, [&](Sale &sale) { sale.set("idno", "10000015"); }));
     EXPECT_EQ(form.values["namount"].text() + '+' + form.values["ntax"].text(), "1062+38");
     EXPECT_EQ(told({form.lines.begin(), form.lines.begin() + 2}, {"saleprice", "gamount"}),
-              "95.24 96, 952.38 966");
+              "95.24 95, 952.38 967");
 }
 
 TEST_F(PaperInvoice, OnFormsABusinessNumberHasNoOthersNameBesideIt) {
