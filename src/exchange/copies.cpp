@@ -104,9 +104,10 @@ Row withWhatCameLater(const Row &other, Row copy) {
     if (!copy.has("moneypay")) return copy;
     const Decimal more = paidLater(other) - paidLater(copy);
     if (copy["tamount"].number() < 0 ? more >= 0 : more <= 0) return copy;
-    // The payment of a purchase whose total was wrong was probably wrong, too.
+    // Where the total of a purchase was wrong, what was paid with it was probably wrong, too.
     if (!copy.has("debtamt") && copy["tamount"] != other["tamount"] &&
-        paidLater(other).abs() > copy["tamount"].number().abs())
+        paidLater(other).abs() > copy["tamount"].number().abs() &&
+        other["paydate"].date() <= copy["paydate"].date())
         return copy;
     if (!copy.has("debtamt")) copy.set("discount", other["discount"]); // the supplier's, for what was paid
     copy.set("moneypay", copy["moneypay"].number() + paidLater(other) - paidLater(copy));

@@ -32,6 +32,17 @@ void findStock(Shop &shop, const QString &goods, const std::vector<std::string> 
         shop.store.execute("UPDATE goods SET quantity = ? WHERE goodno = ? AND quantity = 0", {stock, goods});
 }
 
+/// An empty cell or a mistyped code gives them.
+QString nameUnpriced(Shop &shop, const QStringList &imported, const std::vector<std::string> &fields) {
+    if (!std::ranges::count(fields, "listprice")) return {};
+    const QSet codes(imported.begin(), imported.end());
+    QStringList unpriced;
+    for (const Row &goods :
+         shop.store.read("SELECT goodno FROM goods WHERE goodname = '' OR listprice = 0 ORDER BY goodno"))
+        if (codes.contains(goods["goodno"].text())) unpriced << goods["goodno"].text();
+    return unpriced.isEmpty() ? QString() : "下列貨品沒有名稱或標準售價是0:\n" + firstOf(unpriced);
+}
+
 /// A scan finds only one of the goods that share a barcode.
 QString nameShared(Shop &shop, const QStringList &imported, const std::vector<std::string> &fields) {
     if (!std::ranges::count(fields, "gbarcode")) return {};
@@ -41,7 +52,13 @@ QString nameShared(Shop &shop, const QStringList &imported, const std::vector<st
              "SELECT goodno FROM goods WHERE gbarcode IN (SELECT gbarcode FROM goods WHERE gbarcode <> '' "
              "GROUP BY gbarcode HAVING count(*) > 1) ORDER BY goodno"))
         if (codes.contains(goods["goodno"].text())) shared << goods["goodno"].text();
-    return shared.isEmpty() ? QString() : "S 下列貨品與其他貨品有相同之條碼編號:\n" + firstOf(shared);
+    return shared.isEmpty() ? QString() : "下列貨品與其他貨品有相同之條碼編號:\n" + firstOf(shared);
+}
+
+QString remarks(Shop &shop, const QStringList &imported, const std::vector<std::string> &fields) {
+    QStringList all{nameUnpriced(shop, imported, fields), nameShared(shop, imported, fields)};
+    all.removeAll({});
+    return all.isEmpty() ? QString() : "S " + all.join('\n');
 }
 }
 
@@ -55,5 +72,5 @@ void addGoodsImport(WindowTable &windows) {
                               .questioned = {"cost"},
                               .question = askAboutCosts,
                               .stored = findStock,
-                              .note = nameShared});
+                              .note = remarks});
 }

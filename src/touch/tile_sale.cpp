@@ -72,7 +72,7 @@ struct Entry {
             return line["saleprice2"].number() == priced.price || !(hasOwnPrice() || line["codemk"].on());
         };
         const auto same = std::ranges::find_if(sale.lines(), [&](const SaleLine &line) {
-            return takesMore(line, goods, remark()) && !line["addonmk"].on() && !isUsed(line) &&
+            return takesMore(line, goods, quantity, remark()) && !line["addonmk"].on() && !isUsed(line) &&
                    sharesPrice(line);
         });
         return rules.joins && same != sale.lines().end() ? int(same - sale.lines().begin()) : -1;

@@ -64,7 +64,7 @@ struct Entry {
         if (sellsBySerial(shop.settings) && !rules.joinsWithSerials) return -1;
         const auto &lines = sale.lines();
         const auto same = std::ranges::find_if(lines, [&](const SaleLine &other) {
-            return takesMore(other, found.goods, line.remark()) && other["sno"].isBlank() &&
+            return takesMore(other, found.goods, line.quantity(), line.remark()) && other["sno"].isBlank() &&
                    other.price() == line.price();
         });
         return same == lines.end() ? -1 : int(same - lines.begin());

@@ -203,35 +203,44 @@ void takeBackCount(Shop &shop, const Row &stored) {
     post(shop.store, moves);
 }
 
+/// The goods of these moves that were counted between two points in time. Counts of one day follow each other
+/// in the order of their records.
+static QStringList countedBetween(Store &store, const Stocks &moves, const Values &first,
+                                  const Values &last) {
+    QStringList goods;
+    if (std::all_of(moves.cbegin(), moves.cend(), [](Decimal quantity) { return quantity.isZero(); }))
+        return goods;
+    for (const Row &counted :
+         store.read("SELECT DISTINCT l.stno, l.goodno FROM sgoods h CROSS JOIN sgitem l USING (tradeno) "
+                    "WHERE (h.datadate, h.id) > (?, ?) AND (h.datadate, h.id) < (?, ?)",
+                    {first[0], first[1], last[0], last[1]}))
+        if (!moves.value({counted["stno"].text(), counted["goodno"].text()}).isZero())
+            goods << counted["goodno"].text();
+    return goods;
+}
+
 std::optional<QString> recountNotice(const Shop &shop, Document document, const Row &stored,
                                      const Row &header, const Rows &lines) {
     const StockTables tables = stockTables(document);
-    // With an earlier date a purchase is one that was entered late.
-    if (document == Document::Purchase && stored && header[tables.date].date() < stored[tables.date].date())
-        return recountNotice(shop, document, {}, header, lines);
+    const Value &day = (stored ? stored : header)[tables.date];
+    if (day.isBlank()) return {};
+
+    // What is new comes after the counts of its day.
+    const bool isCount = document == Document::Stocktake;
+    const Value newest = std::numeric_limits<qint64>::max();
+    const Values after{day, isCount ? stored["id"] : stored ? Value(0) : newest};
     Stocks moves;
+    add(moves, shop.settings, document, header, lines, 1);
+    QStringList goods;
+    if (document == Document::Purchase && stored && header[tables.date].date() < day.date())
+        // It came before those counts, although it was entered after them.
+        goods = countedBetween(shop.store, moves, {header[tables.date], newest}, {day, newest});
     if (stored)
         add(moves, shop.settings, document, stored,
             shop.store.read(QString("SELECT * FROM %1 WHERE tradeno=?").arg(tables.lines),
                             {stored["tradeno"]}),
             -1);
-    add(moves, shop.settings, document, header, lines, 1);
-    const Value &day = (stored ? stored : header)[tables.date];
-    if (day.isBlank() ||
-        std::all_of(moves.cbegin(), moves.cend(), [](Decimal quantity) { return quantity.isZero(); }))
-        return {};
-
-    // Counts of one day follow each other in the order of their records. What is new comes after those of its
-    // day.
-    const bool isCount = document == Document::Stocktake;
-    const Value after = isCount ? stored["id"] : Value(stored ? 0 : std::numeric_limits<qint64>::max());
-    QStringList goods;
-    for (const Row &counted :
-         shop.store.read("SELECT DISTINCT l.stno, l.goodno FROM sgoods h CROSS JOIN sgitem l USING (tradeno) "
-                         "WHERE (h.datadate, h.id) > (?, ?)",
-                         {day, after}))
-        if (!moves.value({counted["stno"].text(), counted["goodno"].text()}).isZero())
-            goods << counted["goodno"].text();
+    goods << countedBetween(shop.store, moves, after, {QDate(9999, 12, 31), newest});
     if (goods.isEmpty()) return {};
     goods.sort();
     goods.removeDuplicates();

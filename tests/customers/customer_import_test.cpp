@@ -17,7 +17,8 @@ struct RecordImportTest : WholeProgram {
         for (const Answer answer : {Answer::No, Answer::Yes}) {
             shop.messages.asked.clear();
             shop.messages.answers = {answer};
-            EXPECT_EQ(told(window), answer == Answer::No ? "S資料未匯入" : "S 更新完成");
+            told(window);
+            EXPECT_TRUE(shop.messages.asked.contains(answer == Answer::No ? "S資料未匯入" : "S 更新完成"));
             EXPECT_TRUE(shop.messages.asked.at(0).startsWith(question));
             check(answer == Answer::Yes);
         }
@@ -121,6 +122,7 @@ TEST_F(RecordImportTest, AnOldPriceListAsksBeforeItChangesCostsThatPurchasesMade
         answerBoth(window, "N有 2 項貨品已有進貨", [&](bool imported) {
             EXPECT_EQ(shop.store.find("goods", "goodno", "A")["cost"].number(), imported ? 100 : 120);
         });
+        EXPECT_EQ(shop.messages.last(), "S 下列貨品沒有名稱或標準售價是0:\nA、B、C、GONE");
         click(window, "離開");
     });
     desk.open("goodsin");

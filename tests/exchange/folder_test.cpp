@@ -189,14 +189,23 @@ TEST_F(FolderTest, WhatWasPaidSinceOutlastsTheCopyThatComesBack) {
     EXPECT_EQ(here("SELECT moneypay, paydate = tradedate AS [same:count] FROM inp"), "900 1");
 }
 
-TEST_F(FolderTest, WhoeverCorrectsAPurchaseCorrectsItsPaymentToo) {
+TEST_F(FolderTest, ACorrectedPurchaseLosesOnlyTheWrongPaymentThatWasMadeWithIt) {
     shop.settings.set(Setting::xfer_folder_dept, "");
-    for (const auto &[to, total, paid] : {std::tuple(&shop, 900, 900), {&other, 1040, 1940}})
-        to->add("inp", {{"tradeno", "P"}, {"tradedate", today}, {"tamount", total}, {"moneypay", paid}});
-    moved(*fetchFromFolder(shop), Purchases, {today, today}, [](const QString &) { return false; });
-    EXPECT_EQ(here("SELECT tamount, moneypay FROM inp"), "900 900");
-    moved(*sendToFolder(shop), Purchases, {today, today}, yes);
-    EXPECT_EQ(there("SELECT tamount, moneypay FROM inp"), "900 900");
+    for (const auto &[later, paid] : {std::pair(0, "900 900"), {1, "900 1940"}}) {
+        for (const auto &[to, total, payment, days] :
+             {std::tuple(&shop, 900, 900, 0), {&other, 1040, 1940, later}}) {
+            to->store.write([&, to = to] { to->store.execute("DELETE FROM inp"); });
+            to->add("inp", {{"tradeno", "P"},
+                            {"tradedate", today},
+                            {"tamount", total},
+                            {"moneypay", payment},
+                            {"paydate", today.addDays(days)}});
+        }
+        moved(*fetchFromFolder(shop), Purchases, {today, today}, [](const QString &) { return false; });
+        EXPECT_EQ(here("SELECT tamount, moneypay FROM inp"), paid);
+        moved(*sendToFolder(shop), Purchases, {today, today}, yes);
+        EXPECT_EQ(there("SELECT tamount, moneypay FROM inp"), paid);
+    }
 }
 
 TEST_F(FolderTest, AnInvoiceThatWasTypedOrCorrectedSinceOutlastsTheCopyThatComesBack) {

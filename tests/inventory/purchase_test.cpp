@@ -77,7 +77,7 @@ TEST_F(PurchaseWindow, GoodsThatWereCountedSinceAPurchaseAreNamedWhenItMovesThei
         press(window, Qt::Key_D, Qt::AltModifier);
         EXPECT_TRUE(shop.messages.asked.contains(told));
 
-        for (const auto &[days, tells] : {std::pair(0, false), {-1, true}}) { // typed after the count
+        for (const auto &[days, tells] : {std::pair(-1, true), {0, false}}) { // typed after the count
             shop.messages.asked.clear();
             press(window, Qt::Key_A, Qt::AltModifier);
             window.form().setValue("tradedate", shop.clock.today().addDays(days));
@@ -86,11 +86,13 @@ TEST_F(PurchaseWindow, GoodsThatWereCountedSinceAPurchaseAreNamedWhenItMovesThei
             save(window);
             EXPECT_EQ(shop.messages.asked.contains(told), tells) << days;
         }
-        press(window, Qt::Key_E, Qt::AltModifier);
-        window.form().setValue("tradedate", shop.clock.today().addDays(-2));
-        shop.messages.asked.clear();
-        save(window);
-        EXPECT_TRUE(shop.messages.asked.contains(told)) << "it came before the count after all";
+        for (const auto &[days, tells] : {std::pair(-1, true), {-2, false}}) { // it came before the count
+            press(window, Qt::Key_E, Qt::AltModifier);
+            window.form().setValue("tradedate", shop.clock.today().addDays(days));
+            shop.messages.asked.clear();
+            save(window);
+            EXPECT_EQ(shop.messages.asked.contains(told), tells) << days;
+        }
     });
 }
 

@@ -70,6 +70,13 @@ TEST_F(AddGoods, JoinsALineOfTheSameGoods) {
     EXPECT_EQ(sale->line(1)["goodno2"].text(), "A");
     EXPECT_EQ(sale->current(), 1);
 
+    // The next bag that is weighed by hand doesn't replace the first one.
+    sale->edit(0, [](SaleLine &line) { line.setQuantity(Decimal::from(u"1.25")); });
+    add("A");
+    EXPECT_EQ(lines(), "A 1.25x100 BOX 2x500 A 1x100");
+    sale->remove(2);
+    sale->edit(0, [](SaleLine &line) { line.setQuantity(2); });
+
     // A gift stays alone, and so does a price that the barcode brings, unless it is the same.
     sale->edit(0, [](SaleLine &line) { line.set("okind", kind::gift), line.setPrice(0); });
     add("A"), add("67890"), add("2167890001509"), add("2167890001509"), add("67890");
