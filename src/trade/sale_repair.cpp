@@ -77,10 +77,16 @@ void followBuyer(Shop &shop, const Row &loaded, Row &changed) {
     }
 }
 
-/// Gives the commissions by customer to those of the new one. Amounts that were typed stay.
+/// Gives the commissions by customer to those of the new one. What was typed stays: amounts in this repair,
+/// and rates at the till.
 void followCommissions(Shop &shop, const Row &loaded, Row &changed) {
-    const Row rates = ratesOf(shop.settings, shop.store.find("ctm", "ctmno", changed["ctmno"]));
+    const auto ratesFor = [&](const Row &sale) {
+        return ratesOf(shop.settings, shop.store.find("ctm", "ctmno", sale["ctmno"]));
+    };
+    const Row rates = ratesFor(changed), before = ratesFor(loaded);
     if (!rates) return;
+    for (int at = 0; at < before.size(); ++at)
+        if (loaded[before.name(at)].number() != before.at(at).number()) return;
     for (const char *amount : {"comm1", "comm2", "comm3", "comm4", "comm5"})
         if (changed[amount] != loaded[amount]) return;
     changed.take(rates);

@@ -187,7 +187,7 @@ TEST(SaleRepairTest, TheCommissionFollowsTheCustomerUnlessItWasTyped) {
     at.shop.settings.set(Setting::staff_comm_enabled, true);
     at.shop.settings.set(Setting::staff_comm_basis, '0');
     at.shop.add("ctm", {{"ctmno", "GUIDE"}, {"cmrate1", 10}});
-    const QString number = at.sell({{"ctmno", "C0"}});
+    QString number = at.sell({{"ctmno", "C0"}});
     const auto moved = [&](const Row &fields) {
         at.repair(number, fields);
         return told(at.shop.store.find("outp", "tradeno", number), {"rate1", "comm1"});
@@ -195,4 +195,6 @@ TEST(SaleRepairTest, TheCommissionFollowsTheCustomerUnlessItWasTyped) {
     EXPECT_EQ(moved({{"ctmno", "GUIDE"}}), "10 95") << "of 952 without tax";
     EXPECT_EQ(moved({{"ctmno", "C0"}}), "0 0");
     EXPECT_EQ(moved({{"ctmno", "GUIDE"}, {"comm1", 60}}), "0 60");
+    number = at.sell({{"ctmno", "C0"}, {"rate1", 5}, {"comm1", 48}});
+    EXPECT_EQ(moved({{"ctmno", "GUIDE"}}), "5 48") << "typed at the till";
 }
