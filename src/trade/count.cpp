@@ -225,10 +225,11 @@ std::optional<QString> recountNotice(const Shop &shop, Document document, const 
     const Value &day = (stored ? stored : header)[tables.date];
     if (day.isBlank()) return {};
 
-    // What is new comes after the counts of its day.
-    const bool isCount = document == Document::Stocktake;
+    // What comes today comes after the counts of today. An older delivery note was there when its day was
+    // counted in the evening.
+    const bool isCount = document == Document::Stocktake, isNew = !stored && day.date() >= shop.clock.today();
     const Value newest = std::numeric_limits<qint64>::max();
-    const Values after{day, isCount ? stored["id"] : stored ? Value(0) : newest};
+    const Values after{day, isCount ? stored["id"] : isNew ? newest : Value(0)};
     Stocks moves;
     add(moves, shop.settings, document, header, lines, 1);
     QStringList goods;

@@ -93,6 +93,17 @@ TEST_F(PurchaseWindow, GoodsThatWereCountedSinceAPurchaseAreNamedWhenItMovesThei
             save(window);
             EXPECT_EQ(shop.messages.asked.contains(told), tells) << days;
         }
+
+        // The delivery note of yesterday, typed after the count of yesterday evening.
+        const QDate yesterday = shop.clock.today().addDays(-1);
+        shop.add("sgoods", {{"tradeno", "C0"}, {"datadate", yesterday}});
+        shop.add("sgitem", {{"tradeno", "C0"}, {"stno", "W1"}, {"goodno", "C"}});
+        press(window, Qt::Key_A, Qt::AltModifier);
+        window.form().setValue("tradedate", yesterday);
+        press(window, Qt::Key_F6);
+        type(window, "C\r5\r26\r");
+        save(window);
+        EXPECT_TRUE(shop.messages.asked.contains(told.chopped(1) + 'C'));
     });
 }
 
