@@ -30,7 +30,7 @@ void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QStri
 
 bool takesMore(const SaleLine &line, const Row &goods, Decimal quantity, const QString &remark) {
     const bool isWeight = line.quantity() != line.quantity().rounded(0);
-    if (isWeight && quantity == 1 && !goods["weightmk"].on()) return false;
+    if (quantity == 1 && (isWeight || goods["weightmk"].on())) return false;
     return line.code() == goods["goodno"].text() && !line.isAttached() && !line.isGift() &&
            (goods["weightmk"].on() || line.remark() == remark);
 }

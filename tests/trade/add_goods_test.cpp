@@ -195,13 +195,13 @@ TEST_F(AddGoods, WeighsGoods) {
     EXPECT_EQ(lines(), "W 1.7x100");
     shop.settings.set(Setting::scale_skip_on_tiles, "1");
     add("W", EntryRules::tile(), scale);
-    EXPECT_EQ(lines(), "W 2.7x100");
+    EXPECT_EQ(lines(), "W 1.7x100 W 1x100") << "still to be weighed by hand";
 
     set(parts);
     goods("12345", 100, {{"weightmk", 1}});
     readings = {"0.3"};
     add("2112345000859", {}, scale);
-    EXPECT_EQ(lines(), "W 2.7x100 12345 1x85") << "a label's price is that of the pack";
+    EXPECT_EQ(lines(), "W 1.7x100 W 1x100 12345 1x85") << "a label's price is that of the pack";
 
     const struct {
         const char *remark, *quantity, *total, *sum;
