@@ -105,7 +105,7 @@ Row withWhatCameLater(const Row &other, Row copy) {
     const Decimal more = paidLater(other) - paidLater(copy);
     if (copy["tamount"].number() < 0 ? more >= 0 : more <= 0) return copy;
     // Where the total of a purchase was wrong, what was paid with it was probably wrong, too.
-    if (!copy.has("debtamt") && copy["tamount"] != other["tamount"] &&
+    if (!copy.has("debtamt") && copy["tamount"] != other["tamount"] && !copy["moneypay"].isBlank() &&
         paidLater(other).abs() > copy["tamount"].number().abs() &&
         other["paydate"].date() <= copy["paydate"].date())
         return copy;
