@@ -34,11 +34,11 @@ void findStock(Shop &shop, const QString &goods, const std::vector<std::string> 
 
 /// An empty cell or a mistyped code gives them.
 QString nameUnpriced(Shop &shop, const QStringList &imported, const std::vector<std::string> &fields) {
-    if (!std::ranges::count(fields, "listprice")) return {};
+    const QString unpricedToo = std::ranges::count(fields, "listprice") ? "OR listprice = 0 " : "";
     const QSet codes(imported.begin(), imported.end());
     QStringList unpriced;
     for (const Row &goods :
-         shop.store.read("SELECT goodno FROM goods WHERE goodname = '' OR listprice = 0 ORDER BY goodno"))
+         shop.store.read("SELECT goodno FROM goods WHERE goodname = '' " + unpricedToo + "ORDER BY goodno"))
         if (codes.contains(goods["goodno"].text())) unpriced << goods["goodno"].text();
     return unpriced.isEmpty() ? QString() : "下列貨品沒有名稱或標準售價是0:\n" + firstOf(unpriced);
 }
