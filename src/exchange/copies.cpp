@@ -3,6 +3,8 @@
 #include "store/rows.h"
 #include "trade/sale.h"
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace {
 /// More of them get one question together.
@@ -17,10 +19,22 @@ struct TradeField {
 
 /// Of a customer, goods or a supplier. Stock, cost and balances have rules of their own.
 std::vector<TradeField> recordFields(const DataKind &kind) {
-    constexpr std::string_view others[] = {"datadate", "quantity", "cost", "pointqty", "prepay"};
+    static const std::map<std::string_view, const char *> words{
+        {"listprice", "標準售價"}, {"listprice1", "盤商價1"}, {"listprice2", "盤商價2"},
+        {"listprice3", "盤商價3"}, {"listprice4", "盤商價4"}, {"listprice5", "盤商價5"},
+        {"gbarcode", "條碼"},      {"scost", "標準成本"},     {"notaxmk", "免稅"},
+        {"zmark", "零稅"},         {"stopmark", "停售"},      {"promprice", "促銷價"},
+        {"bpdate", "促銷起日"},    {"epdate", "促銷止日"},    {"pointqty", "點數"},
+        {"discrate", "折數"},      {"outside", "盤商等級"},   {"debtday", "結帳日"},
+        {"birthdate", "生日"},     {"expdate", "到期日"},     {"taxmark", "稅別"}};
+    std::set<std::string_view> others{"datadate", "quantity", "cost", "prepay"};
+    if (kind.number == kinds::Customers) others.insert("pointqty"); // of goods it is what they earn or cost
     std::vector<TradeField> fields;
-    for (const schema::Field &field : schema::tableNamed(kind.table).fields)
-        if (std::ranges::count(others, std::string_view(field.name)) == 0) fields.push_back({field.name, ""});
+    for (const schema::Field &field : schema::tableNamed(kind.table).fields) {
+        const auto word = words.find(field.name);
+        if (!others.contains(field.name))
+            fields.push_back({field.name, word == words.end() ? "" : word->second});
+    }
     return fields;
 }
 
@@ -129,11 +143,14 @@ Copies::Fate Copies::meet(const Record &held, const Record &coming, std::optiona
     return Stays;
 }
 
-void Copies::settle(const Ask &ask, const std::function<void(const Record &, bool)> &each) {
+void Copies::settle(const Ask &ask, const std::function<void(Record, bool)> &each) {
     std::optional<bool> all;
     if (!ask) all = false;
     if (ask && m_disputes.size() > mostQuestions) all = ask(questionAboutAll());
-    for (const Dispute &dispute : m_disputes) each(dispute.coming, all ? *all : ask(question(dispute)));
+    for (Dispute &dispute : m_disputes) {
+        const bool comingHolds = all ? *all : ask(question(dispute));
+        each(std::move(dispute.coming), comingHolds);
+    }
     m_disputes.clear();
 }
 

@@ -27,7 +27,7 @@ public:
     Fate meet(const Record &held, const Record &coming, std::optional<bool> comingHolds = {});
     bool hasQuestions() const { return !m_disputes.empty(); }
     /// Asks about the documents that meet() has held back, and hands each over with the answer.
-    void settle(const Ask &ask, const std::function<void(const Record &, bool comingHolds)> &each);
+    void settle(const Ask &ask, const std::function<void(Record, bool comingHolds)> &each);
     /// Tells of sales that are valid in this shop and stay voided on the other side.
     QStringList remarks() const;
 

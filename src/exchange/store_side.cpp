@@ -79,7 +79,7 @@ public:
     void take(Record record) override {
         m_rows += 1 + record.lines.size();
         m_records.push_back(std::move(record));
-        const size_t most = m_kind.number == kinds::Customers ? customersAtOnce : rowsAtOnce;
+        const size_t most = m_kind.number == kinds::Customers ? recordsAtOnce : rowsAtOnce;
         if (!m_kind.whole() && m_rows >= most) store();
     }
 
@@ -87,16 +87,25 @@ public:
     /// staff.
     QStringList finish(const Ask &ask) override {
         if (!m_records.empty()) store();
-        m_copies.settle(ask, [this](const Record &record, bool comingHolds) {
-            m_store.write([&] { write(record, comingHolds); });
+        std::vector<std::pair<Record, bool>> answered;
+        const auto writeAnswered = [&] {
+            m_store.write([&] {
+                for (const auto &[record, comingHolds] : answered) write(record, comingHolds);
+            });
+            answered.clear();
+        };
+        m_copies.settle(ask, [&](Record record, bool comingHolds) {
+            answered.emplace_back(std::move(record), comingHolds);
+            if (answered.size() == recordsAtOnce) writeAnswered();
         });
+        if (!answered.empty()) writeAnswered();
         if (mayTakeBalances(ask)) takeBalances();
         return m_copies.remarks();
     }
 
 private:
     static constexpr size_t rowsAtOnce = 1000; ///< no till waits long for so many
-    static constexpr int customersAtOnce = 200;
+    static constexpr int recordsAtOnce = 200;
 
     void store() {
         m_store.write([&] {
@@ -196,7 +205,7 @@ private:
         m_balances.merge(m_newBalances);
         for (auto next = m_balances.begin(); next != m_balances.end();)
             m_store.write([&] {
-                for (int i = 0; i < customersAtOnce && next != m_balances.end(); ++i, ++next)
+                for (int i = 0; i < recordsAtOnce && next != m_balances.end(); ++i, ++next)
                     for (const auto &[field, balance] :
                          {std::pair("pointqty", Balance::Points), {"prepay", Balance::Prepaid}}) {
                         if (!next->second.has(field)) continue;
