@@ -77,26 +77,28 @@ void followBuyer(Shop &shop, const Row &loaded, Row &changed) {
     }
 }
 
-/// Gives the commissions by customer to those of the new one. What was typed stays: amounts in this repair,
-/// and rates at the till.
+/// Gives the commissions by customer to those of the new one. What was typed stays, here or at the till: it
+/// isn't what the rates of the old customer give.
 void followCommissions(Shop &shop, const Row &loaded, Row &changed) {
     const auto ratesFor = [&](const Row &sale) {
         return ratesOf(shop.settings, shop.store.find("ctm", "ctmno", sale["ctmno"]));
     };
-    const Row rates = ratesFor(changed), before = ratesFor(loaded);
+    const Row rates = ratesFor(changed);
     if (!rates) return;
-    for (int at = 0; at < before.size(); ++at)
-        if (loaded[before.name(at)].number() != before.at(at).number()) return;
-    for (const char *amount : {"comm1", "comm2", "comm3", "comm4", "comm5"})
-        if (changed[amount] != loaded[amount]) return;
-    changed.take(rates);
     Decimal net = loaded["amount"].number();
     if (taxKindOf(loaded) == TaxKind::Included)
         net -= shop.store
                    .readValue("SELECT sum(taxamt) AS [tax:amount] FROM opitem WHERE tradeno = ?",
                               {loaded["tradeno"]})
                    .number();
-    shareByRates(changed, net, SaleRules::from(shop.settings));
+    const SaleRules rules = SaleRules::from(shop.settings);
+    Row usual = loaded;
+    usual.take(ratesFor(loaded));
+    shareByRates(usual, net, rules);
+    for (const char *amount : {"comm1", "comm2", "comm3", "comm4", "comm5"})
+        if (changed[amount].number() != usual[amount].number()) return;
+    changed.take(rates);
+    shareByRates(changed, net, rules);
 }
 
 /// Puts the sale on the bill of its customer and date.

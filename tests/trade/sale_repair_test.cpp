@@ -197,4 +197,7 @@ TEST(SaleRepairTest, TheCommissionFollowsTheCustomerUnlessItWasTyped) {
     EXPECT_EQ(moved({{"ctmno", "GUIDE"}, {"comm1", 60}}), "0 60");
     number = at.sell({{"ctmno", "C0"}, {"rate1", 5}, {"comm1", 48}});
     EXPECT_EQ(moved({{"ctmno", "GUIDE"}}), "5 48") << "typed at the till";
+    number = at.sell({{"ctmno", "C0"}});
+    EXPECT_EQ(moved({{"comm1", 30}}), "0 30");
+    EXPECT_EQ(moved({{"ctmno", "GUIDE"}}), "0 30") << "typed in an earlier repair";
 }
