@@ -42,7 +42,7 @@ std::vector<LineColumn> columns() {
             {number("小計", ""), 6, lineAmountText},
             {number("退貨數", "tradeqty2").quantity(), 6},
             {check("選取", "chomark"), 4},
-            {field::text("班別", "schno").readOnly(), 6},
+            {field::text("班別", "schno").readOnly(), 7},
             {field::text("收銀人員", "salesno").readOnly(), 6},
             {number("分攤折讓", "bdiscount").amount().width(14), 5},
             {number("本單折讓", "discount").amount().readOnly(), 5}};

@@ -49,7 +49,7 @@ Rows itemsOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
             item.set("gamount", lineAmount(shop.settings, line));
             if (amounts.tookTaxOut && line["dtype"].isBlank())
                 item.set("saleprice",
-                         withoutTax(line["saleprice"].number(), rate, netPriceDecimals(shop.settings)));
+                         withoutTax(line["saleprice"].number(), rate, invoicePriceDecimals(shop.settings)));
         }
         if (amounts.tookTaxOut)
             takeTaxOut(items, "gamount", paper.sale, shop.settings.number(Setting::sys_amount_decimals));
@@ -102,7 +102,7 @@ Row valuesOf(Shop &shop, const SalePaper &paper, const InvoicePlan &plan, const 
                      {"careano", ""},
                      {"nportno", roll::port(settings)}};
     Row decimals = decimalValues(settings);
-    if (amounts.tookTaxOut) decimals.set("cpridec", netPriceDecimals(settings));
+    if (amounts.tookTaxOut) decimals.set("cpridec", invoicePriceDecimals(settings));
     return joined(values, decimals);
 }
 

@@ -80,7 +80,7 @@ Row values(const Settings &settings, const SalePaper &paper, const InvoiceCodes 
             {"lncount", int(std::ranges::count_if(paper.lines, isSold))},
             {"cqtydec", settings.number(Setting::sys_qty_decimals)},
             {"camodec", settings.number(Setting::sys_amount_decimals)},
-            {"ctaxdec", netPriceDecimals(settings)}};
+            {"ctaxdec", invoicePriceDecimals(settings)}};
 }
 
 /// The lines as the proof lists them: with their amount before tax and their tax class.
@@ -106,7 +106,7 @@ void printPage(Shop &shop, const SalePaper &paper, const char *layout) {
     if (printer.isEmpty()) throw DeviceError(QStringLiteral("尚未設定電子發票的印表機"));
 
     const InvoiceCodes codes =
-        invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals), netPriceDecimals(settings));
+        invoiceCodes(paper, key, settings.number(Setting::sys_qty_decimals), invoicePriceDecimals(settings));
     printLayout(shop, printer, paper.sale["recpno"].text(), layout, itemsOf(paper, settings),
                 values(settings, paper, codes));
 }

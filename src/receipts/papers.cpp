@@ -59,7 +59,7 @@ QString nameOnInvoice(const Row &line) {
     return {};
 }
 
-int netPriceDecimals(const Settings &settings) {
+int invoicePriceDecimals(const Settings &settings) {
     return std::max(settings.number(Setting::tax_backcalc_decimals),
                     settings.number(Setting::sys_price_decimals));
 }

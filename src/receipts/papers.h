@@ -34,7 +34,7 @@ struct SalePaper {
 /// The name of a line's goods, or what the line says itself where there is no goods record.
 QString nameOnInvoice(const Row &line);
 /// Enough decimals both for the shop's prices and for the net prices that are worked back from them.
-int netPriceDecimals(const Settings &settings);
+int invoicePriceDecimals(const Settings &settings);
 /// The name of the goods that stand for a whole sale on its invoice.
 QString summaryName(const Shop &shop);
 

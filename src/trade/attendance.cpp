@@ -10,12 +10,12 @@ struct Eve {
 };
 
 /// An hour before both the calendar day and the business day, since some come early: who came this afternoon
-/// is still at work when the next business day begins in the evening. Nobody works for 16 hours.
+/// is still at work when the next business day begins in the evening. Nobody works for 20 hours.
 Eve eveOf(const Settings &settings, const QDateTime &now) {
     const QDate day = businessDay(settings, now);
     QDateTime eve = now;
     while (eve.date() == now.date() || businessDay(settings, eve) >= day) eve = eve.addSecs(-60);
-    eve = std::max(eve.addSecs(-3600), now.addSecs(-16 * 3600));
+    eve = std::max(eve.addSecs(-3600), now.addSecs(-20 * 3600));
     return {eve.date(), eve.time().toString("HH:mm")};
 }
 

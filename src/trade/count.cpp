@@ -235,7 +235,7 @@ std::optional<QString> recountNotice(const Shop &shop, Document document, const 
     QStringList goods;
     if (document == Document::Purchase && stored && header[tables.date].date() < day.date())
         // It came before those counts, although it was entered after them.
-        goods = countedBetween(shop.store, moves, {header[tables.date], newest}, {day, newest});
+        goods = countedBetween(shop.store, moves, {header[tables.date], 0}, {day, newest});
     if (stored)
         add(moves, shop.settings, document, stored,
             shop.store.read(QString("SELECT * FROM %1 WHERE tradeno=?").arg(tables.lines),

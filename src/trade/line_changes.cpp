@@ -30,7 +30,8 @@ void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QStri
 
 bool takesMore(const SaleLine &line, const Row &goods, Decimal quantity, const QString &remark) {
     const bool isWeight = line.quantity() != line.quantity().rounded(0);
-    if (quantity == 1 && (isWeight || goods["weightmk"].on())) return false;
+    if (isWeight && quantity == 1) return false;
+    if (goods["weightmk"].on() && (quantity == 1 || line.quantity() == 1)) return false;
     return line.code() == goods["goodno"].text() && !line.isAttached() && !line.isGift() &&
            (goods["weightmk"].on() || line.remark() == remark);
 }

@@ -7,9 +7,9 @@
 /// Refuses numbers that are too large, and more than one unit of a serial number.
 void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QString &remark);
 /// Whether a line can be raised by so many more of these goods, sold with this remark. A remark is a wish for
-/// the goods on its line only, except on weighed goods, where it tells the weight. One more
-/// piece of what is weighed is a bag that is still to be weighed by hand, and gets its own line: its weight
-/// would replace that of the others.
+/// the goods on its line only, except on weighed goods, where it tells the weight. One piece of what is
+/// weighed is a bag that is still to be weighed by hand, and stays alone: its weight would replace that of
+/// the others.
 bool takesMore(const SaleLine &line, const Row &goods, Decimal quantity, const QString &remark);
 /// Adds to the quantity of a line, and to the weight that its remark may tell. Its attached lines hold a
 /// quantity for each of its units, and grow with it.

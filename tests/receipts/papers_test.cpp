@@ -132,8 +132,8 @@ TEST_F(PapersTest, detailsOfAnInvoiceAddUp) {
 TEST_F(PapersTest, whatABusinessBoughtAddsUpWithoutItsTax) {
     for (const int price : {450, 65, 85}) sell("G1", "拼圖", 1, price);
     shop.store.write([&] {
-        shop.store.execute("UPDATE outp SET amount = ?, taxmark = ?, taxrate = ?, idno = '87654321'",
-                           {600, int(TaxKind::Included), 5});
+        shop.store.execute("UPDATE outp SET taxmark = ?, taxrate = ?, idno = '87654321'",
+                           {int(TaxKind::Included), 5});
     });
     ASSERT_TRUE(printInvoice(shop, paper()).ok());
     const QString page =
