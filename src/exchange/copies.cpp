@@ -26,7 +26,11 @@ std::vector<TradeField> recordFields(const DataKind &kind) {
         {"zmark", "零稅"},         {"stopmark", "停售"},      {"promprice", "促銷價"},
         {"bpdate", "促銷起日"},    {"epdate", "促銷止日"},    {"pointqty", "點數"},
         {"discrate", "折數"},      {"outside", "盤商等級"},   {"debtday", "結帳日"},
-        {"birthdate", "生日"},     {"expdate", "到期日"},     {"taxmark", "稅別"}};
+        {"birthdate", "生日"},     {"expdate", "到期日"},     {"taxmark", "稅別"},
+        {"pointtype", "點數設定"}, {"cmrate1", "佣金(一)"},   {"cmrate2", "佣金(二)"},
+        {"cmrate3", "佣金(三)"},   {"cmrate4", "佣金(四)"},   {"cmrate5", "佣金(五)"},
+        {"gdrate1", "佣金(一)"},   {"gdrate2", "佣金(二)"},   {"gdrate3", "佣金(三)"},
+        {"gdrate4", "佣金(四)"},   {"gdrate5", "佣金(五)"}};
     std::set<std::string_view> others{"datadate", "quantity", "cost", "prepay"};
     if (kind.number == kinds::Customers) others.insert("pointqty"); // of goods it is what they earn or cost
     std::vector<TradeField> fields;
