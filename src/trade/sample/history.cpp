@@ -333,7 +333,7 @@ void History::collectDebts() {
     for (const Row &sale : unpaidSales(m_shop.store))
         if (sale["tradedate"].date().daysTo(m_day) >= 14)
             payments.push_back({{"tradeno", sale["tradeno"]}, {"thispay", unpaidOf(sale)}});
-    writeOff(m_shop.store, payments);
+    writeOff(m_shop, payments);
 }
 
 // After the sale
