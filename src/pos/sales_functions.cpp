@@ -234,6 +234,7 @@ void SalesWindow::removeLine() {
 }
 
 void SalesWindow::gift() {
+    if (!takeWaitingEntry()) return;
     if (m_sale.current() >= 0) giveLine(m_sale, m_sale.current());
 }
 
@@ -274,6 +275,7 @@ void SalesWindow::changeShift() { ::changeShift(m_desk, m_sale); }
 void SalesWindow::drawer() { openDrawerByKey(m_desk.shop); }
 
 void SalesWindow::printReceipts() {
+    if (!takeWaitingEntry()) return;
     if (m_sale.lineCount() == 0) return say("W未輸入明細");
     Rows lines;
     for (const SaleLine &line : m_sale.lines()) lines.push_back(line.row());
@@ -320,6 +322,7 @@ void SalesWindow::returnGoods() {
 }
 
 void SalesWindow::secondItems() {
+    if (!takeWaitingEntry()) return;
     attempt([this] { discountSecondItems(m_desk.shop, m_sale); });
 }
 
