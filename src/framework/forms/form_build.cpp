@@ -198,6 +198,7 @@ void Form::watch(Entry &entry) {
         });
     } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
         connect(text, &QPlainTextEdit::textChanged, this, tell);
+        text->viewport()->installEventFilter(this);
     } else if (auto *picture = qobject_cast<PictureBox *>(entry.editor)) {
         picture->setEnlarging(!entry.field->picker.isEmpty());
         connect(picture, &PictureBox::enlarge, this, [this, &entry] {
