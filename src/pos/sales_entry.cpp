@@ -66,8 +66,12 @@ void SalesWindow::setStatus(const QString &word) {
 }
 
 void SalesWindow::enter() {
-    if (const Meaning *meaning = meaningOf(m_status)) {
-        const QString entry = m_input->text().trimmed();
+    const QString entry = m_input->text().trimmed();
+    const Meaning *meaning = meaningOf(m_status);
+    // Whoever types goods where a number is asked for has pressed that key by a slip.
+    if (meaning && !meaning->canBeScanned && !Decimal::parse(entry) && isGoods(entry))
+        meaning = meaningOf(restStatus);
+    if (meaning) {
         bool taken = false;
         const bool went = attempt([&] { taken = (this->*meaning->take)(entry); });
         if (went && taken) {

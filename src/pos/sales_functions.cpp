@@ -116,6 +116,7 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
     // What still stands there is what this key asks for: Enter takes it, and typing replaces it.
     const bool answered = !m_input->text().trimmed().isEmpty();
     if (*function.status && (byKey || answered || !function.run)) {
+        if (m_quickInput && !m_quickInput->takePrice()) return; // it may be discounted, too
         setStatus(QString::fromUtf8(function.status));
         m_input->selectAll();
     } else if (*function.window)

@@ -49,6 +49,7 @@ std::optional<Decimal> defaultPrice(const Shop &shop, const Row &header, const R
     return last.empty() ? std::nullopt : std::optional(last.front()["saleprice"].number());
 }
 
+/// Goods that are ticked in a list begin with their average cost where there is no default.
 Decimal pickedPrice(const Shop &shop, const Row &header, const Row &goods) {
     const auto price = defaultPrice(shop, header, goods);
     return price ? *price : priceFromCost(shop, header, goods);

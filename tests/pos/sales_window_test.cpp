@@ -267,6 +267,8 @@ TEST_F(SalesWindowTest, GoodsTypedWithoutEnterComeBeforeWhatAKeyDoes) {
         {"the amount typed again", [&] { type(*window, "20"), alt(Qt::Key_9), type(*window, "20\r"); }, 15},
         {"the amount typed first, and a slip of the key",
          [&] { type(*window, "20"), alt(Qt::Key_9), alt(Qt::Key_4), type(*window, "\r"); }, 7},
+        {"a code where an amount is asked for",
+         [&] { alt(Qt::Key_9), type(*window, "A003"), alt(Qt::Key_5); }, 35},
         {"no goods, but the line",
          [&] { type(*window, "10\r1"), touch(*window, "Shape8"), type(*window, "\r"); }, 100},
     };
