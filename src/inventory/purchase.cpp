@@ -179,6 +179,13 @@ void askTaxRate(RecordWindow &window) {
 }
 
 void takeTaxOut(RecordWindow &window) {
+    Row start = window.shop().store.blank("inp");
+    startPurchase(window.shop(), start);
+    if (taxKindOf(start) ==
+        TaxKind::Included) { // or proposed prices that have lost their tax would lose more
+        window.form().setValue("taxmark", start["taxmark"]);
+        followTaxKind(window);
+    }
     Row header = window.draft();
     Rows lines = window.lines()->lines();
     takeTaxOutOfPrices(window.shop(), header, lines);
