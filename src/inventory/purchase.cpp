@@ -181,8 +181,8 @@ void askTaxRate(RecordWindow &window) {
 void takeTaxOut(RecordWindow &window) {
     Row start = window.shop().store.blank("inp");
     startPurchase(window.shop(), start);
-    if (taxKindOf(start) ==
-        TaxKind::Included) { // or proposed prices that have lost their tax would lose more
+    // Proposed prices that have lost their tax with the tax kind get it back first, or they would lose more.
+    if (taxKindOf(start) == TaxKind::Included) {
         window.form().setValue("taxmark", start["taxmark"]);
         followTaxKind(window);
     }
