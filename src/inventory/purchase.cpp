@@ -179,6 +179,13 @@ void askTaxRate(RecordWindow &window) {
 }
 
 void takeTaxOut(RecordWindow &window) {
+    Row start = window.shop().store.blank("inp");
+    startPurchase(window.shop(), start);
+    // Proposed prices that have lost their tax with the tax kind get it back first, or they would lose more.
+    if (taxKindOf(start) == TaxKind::Included) {
+        window.form().setValue("taxmark", start["taxmark"]);
+        followTaxKind(window);
+    }
     Row header = window.draft();
     Rows lines = window.lines()->lines();
     takeTaxOutOfPrices(window.shop(), header, lines);

@@ -369,16 +369,18 @@ TEST_F(PurchaseWindow, AProposedPriceFollowsTheTaxKindAndATypedOneStays) {
     });
 }
 
-TEST_F(PurchaseWindow, APriceFromWhichTheTaxWasTakenOutGetsItBackWithTheTaxKind) {
+TEST_F(PurchaseWindow, AProposedPriceLosesItsTaxOnlyOnce) {
     shop.settings.set(Setting::tax_default_kind, '1');
     shop.settings.set(Setting::pur_tax_editable, true);
     in("input", [&](RecordWindow &window) {
         begin(window);
         type(window, "A\r10\r");
-        click(window, "taxout");
-        EXPECT_EQ(all(window.lines()->lines(), {"saleprice"}), "100");
-        click(window, "二聯");
-        EXPECT_EQ(all(window.lines()->lines(), {"saleprice"}), "105");
+        QString prices;
+        for (const char *button : {"三聯", "taxout", "taxout", "二聯", "taxout", "二聯"}) {
+            click(window, button);
+            prices += all(window.lines()->lines(), {"saleprice"}) + ' ';
+        }
+        EXPECT_EQ(prices, "100 100 100 105 100 105 ");
     });
 }
 
