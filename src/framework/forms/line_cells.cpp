@@ -164,13 +164,7 @@ void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
     auto *line = qobject_cast<QLineEdit *>(editor);
     if (!line) return;
     line->selectAll();
-    // The click that opens a cell still puts the cursor into it.
-    QMetaObject::invokeMethod(
-        line,
-        [line] {
-            if (!line->isModified()) line->selectAll();
-        },
-        Qt::QueuedConnection);
+    selectSoon(*line);
 }
 
 /// Why the entry can't be taken; empty when it was. What nobody typed stays as it is: a price may have more

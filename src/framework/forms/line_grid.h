@@ -71,6 +71,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    QWidget *makeButtons();
     void insertLine();
     void removeLine();
     void copyLine();
@@ -83,7 +84,7 @@ private:
     LineModel *m_model;
     QTableView *m_view;
     CellDelegate *m_cells;
-    std::vector<QWidget *> m_buttons;
+    QWidget *m_buttons;
 };
 
 /// Writes the lines of a document in place of those that are `stored`. Inside write(). Throws Stopped when
