@@ -57,6 +57,12 @@ Qt::ItemFlags LineModel::flags(const QModelIndex &index) const {
            (field(index.column()).kind == FormField::Check ? Qt::ItemIsUserCheckable : Qt::ItemIsEditable);
 }
 
+bool LineModel::isStop(int column, int row) const {
+    const LineColumn &each = columns[column];
+    if (!isOpen(column) || each.passed) return false;
+    return !each.passedFilled || row < 0 || row >= rowCount() || lines[row][each.field.column].isBlank();
+}
+
 int LineModel::firstColumn() const {
     for (int i = 0; i < columnCount(); ++i)
         if (isStop(i)) return i;
@@ -158,13 +164,7 @@ void CellDelegate::setEditorData(QWidget *editor, const QModelIndex &index) cons
     auto *line = qobject_cast<QLineEdit *>(editor);
     if (!line) return;
     line->selectAll();
-    // The click that opens a cell still puts the cursor into it.
-    QMetaObject::invokeMethod(
-        line,
-        [line] {
-            if (!line->isModified()) line->selectAll();
-        },
-        Qt::QueuedConnection);
+    selectSoon(*line);
 }
 
 /// Why the entry can't be taken; empty when it was. What nobody typed stays as it is: a price may have more
