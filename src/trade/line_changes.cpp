@@ -29,11 +29,11 @@ void changeLine(Sale &sale, int at, Decimal quantity, Decimal price, const QStri
 }
 
 bool takesMore(const SaleLine &line, const Row &goods, Decimal quantity, const QString &remark) {
+    if (line.code() != goods["goodno"].text() || line.isAttached() || line.isGift()) return false;
     const bool isWeight = line.quantity() != line.quantity().rounded(0);
     if (isWeight && quantity == 1) return false;
-    if (goods["weightmk"].on() && (quantity == 1 || line.quantity() == 1)) return false;
-    return line.code() == goods["goodno"].text() && !line.isAttached() && !line.isGift() &&
-           (goods["weightmk"].on() || line.remark() == remark);
+    if (goods["weightmk"].on()) return quantity != 1 && line.quantity() != 1;
+    return line.remark() == remark;
 }
 
 void raiseLine(Sale &sale, int at, Decimal quantity) {
