@@ -1,5 +1,5 @@
 #include "core/lookup.h"
-#include "store/store.h"
+#include "store/sorted_read.h"
 #include <QHash>
 
 Value getfldname(Store &store, std::string_view table, std::string_view field,
@@ -33,7 +33,7 @@ bool addGoodsFields(Store &store, Rows &rows, const Names &fields, const Going &
         added.push_back(prefix + field);
     }
     const QString sql = "SELECT " + list.join(", ") + " FROM goods WHERE goodno = ?";
-    addFields(rows, added);
+    addFields(rows, added, going);
     constexpr int readsUnderOneLock = 500, rowsUnderOneLock = 10'000;
     QHash<QString, Row> known;
     for (auto row = rows.begin(); row != rows.end();) {

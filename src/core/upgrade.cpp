@@ -8,6 +8,7 @@
 #include "core/shop.h"
 #include "store/data_folder.h"
 #include "store/formats/append.h"
+#include "store/old_dates.h"
 #include "store/presence.h"
 #include <QScopeGuard>
 
@@ -183,6 +184,7 @@ void rebuild(Store &store, const Source &source, const Steps &steps, const std::
         steps.say("CFinished.");
         fill();
         hashClearPasswords(store);
+        emptyOldDates(store);
     });
 }
 

@@ -101,6 +101,7 @@ QWidget *SignInWindow::entries() {
         field->setMaxLength(length);
         field->setInputMethodHints(Qt::ImhLatinOnly);
         field->setProperty("touch", true);
+        field->setProperty("scanned", true); // from a staff card
         grid->addWidget(theme::label(text(chinese, english), "caption"), row, 0);
         grid->addWidget(field, row, 1, 1, row == 0 ? 1 : 2);
         return field;
@@ -142,7 +143,10 @@ QWidget *SignInWindow::keypad() {
         m_target->setText(typed);
         m_target->setFocus();
     };
-    const auto type = [edit](const QString &digit) { edit([&](QString &typed) { typed += digit; }); };
+    const auto type = [edit, this](const QString &sign) {
+        if (m_target->hasSelectedText()) m_target->del(); // as by a keyboard
+        edit([&](QString &typed) { typed += sign; });
+    };
     auto *pad = new NumberPad({"0", ""}, type, {px(72), px(60)});
     for (Key *digit : pad->findChildren<Key *>()) digit->setObjectName("kbtn" + digit->text());
     const auto add = [&](const char *name, const QString &caption, int row, int column,
@@ -152,7 +156,7 @@ QWidget *SignInWindow::keypad() {
     add("kbackspace", text("退位", "Back"), 0, 3, [](QString &typed) { typed.chop(1); });
     add("kclear", text("清除", "Clear"), 1, 3, [](QString &typed) { typed.clear(); });
     // All letters with three keys: the last one typed steps through the alphabet.
-    add("kbtna", "A", 2, 3, [](QString &typed) { typed += 'A'; });
+    pad->add("A", 2, 3, std::bind(type, "A"))->setObjectName("kbtna");
     add("kbtna1", "A-", 3, 2, [](QString &typed) {
         if (typed.size() > 1 && typed.back() >= 'B') typed.back() = QChar(typed.back().unicode() - 1);
     });
@@ -214,6 +218,7 @@ void SignInWindow::openBackOffice() {
     if (!session->manager) {
         m_desk.shop.messages.msgbox("S非管理者權限,故不可進入後台操作");
         m_password->setFocus();
+        m_password->selectAll();
         return;
     }
     signIn(*session);

@@ -61,18 +61,6 @@ void preset(RecordWindow &window, Row &unit) {
     }
 }
 
-void startAdding(RecordWindow &window) {
-    showNames(window);
-    if (const SerialLink *link = openedBy(window)) window.form().focusOn(link->party);
-}
-
-/// Imported records may have a day in 1900 for no date.
-bool clearOldDates(RecordWindow &, Row &unit) {
-    for (const char *day : {"indate", "outdate"})
-        if (unit[day].date().year() == 1900) unit.set(day, QDate());
-    return true;
-}
-
 RecordButton batch(const char *window, const char *caption, const SerialLink &link) {
     const auto open = [window, &link](RecordWindow &master) {
         master.desk().open(window, {openedBy(master) == &link ? master.arguments()[1] : Value("")});
@@ -108,10 +96,9 @@ void addSerialRegister(WindowTable &windows) {
             .opened =
                 [](RecordWindow &window) { offerToday(window.form(), window.shop().clock, "datadate"); },
             .fresh = preset,
-            .adding = startAdding,
+            .adding = showNames,
             .shown = [](RecordWindow &window, const Row &) { showNames(window); },
             .filled = [](RecordWindow &window, const std::string &) { showNames(window); },
-            .beforeSave = clearOldDates,
         });
     addModuleMenu(windows, {.name = "pdsnmodule",
                             .title = "序號精靈功能選擇視窗",

@@ -66,8 +66,12 @@ void SalesWindow::setStatus(const QString &word) {
 }
 
 void SalesWindow::enter() {
-    if (const Meaning *meaning = meaningOf(m_status)) {
-        const QString entry = m_input->text().trimmed();
+    const QString entry = m_input->text().trimmed();
+    const Meaning *meaning = meaningOf(m_status);
+    // Whoever types goods where a number is asked for has pressed that key by a slip.
+    if (meaning && !meaning->canBeScanned && !Decimal::parse(entry) && isGoods(entry))
+        meaning = meaningOf(restStatus);
+    if (meaning) {
         bool taken = false;
         const bool went = attempt([&] { taken = (this->*meaning->take)(entry); });
         if (went && taken) {
@@ -99,16 +103,29 @@ void SalesWindow::pressEnter() {
 
 bool SalesWindow::takeWaitingEntry() {
     const int said = m_said;
-    if (m_quickInput && !m_quickInput->takePrice()) return false;
     if (!m_input->text().trimmed().isEmpty()) enter();
+    if (m_said != said || (m_quickInput && !m_quickInput->takePrice())) return false;
     return m_said == said && closeEditor(true); // a line's number opens it
+}
+
+bool SalesWindow::takeWaitingGoods() {
+    const int said = m_said;
+    if (m_status == restStatus && isGoods(m_input->text().trimmed())) enter();
+    return m_said == said && closeEditor(true);
 }
 
 /// Whether a scan is goods although a customer or a number is asked for. A member's card may look like the
 /// label of a scale.
 bool SalesWindow::isGoods(const QString &scan) const {
+    if (scan.isEmpty()) return false;
     Shop &shop = m_desk.shop;
     return goodsByCode(shop.store, scan) || (!knownCustomer(shop.store, scan) && findCode(shop, scan).goods);
+}
+
+/// Whether the scan has joined a code that was typed without Enter.
+bool SalesWindow::joinsGoods(const QString &scan) const {
+    const QString before = m_input->text().chopped(scan.size()).trimmed();
+    return isGoods(before) && isGoods(scan);
 }
 
 /// A scan arrives here before the Enter or Tab that ends it.
@@ -119,13 +136,13 @@ void SalesWindow::customEvent(QEvent *event) {
     const auto *scan = static_cast<ScanEvent *>(event);
     const Meaning *meaning = meaningOf(m_status);
     const bool isEntry = typedField() == m_input && meaning && meaning->canBeScanned;
-    if (isEntry && m_status == restStatus) return;
+    if (isEntry && m_status == restStatus && !joinsGoods(scan->code)) return;
     const bool searches = m_panel && !editor() && m_panel->isAncestorOf(typedField());
     if ((isEntry || searches) && !isGoods(scan->code)) return;
     event->accept();
     scan->takeBack();
     m_input->setFocus();
-    if (closeEditor(true))
+    if (takeWaitingGoods())
         enterGoods(scan->code);
     else
         m_missed->add(scan->code);
@@ -152,7 +169,7 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
 }
 
 void SalesWindow::sellTile(const QString &code) {
-    if (closeEditor(true)) sell(code, EntryRules::tile());
+    if (takeWaitingGoods()) sell(code, EntryRules::tile());
     focusEntry();
     m_input->selectAll(); // the next scan would join what was begun before the touch
 }

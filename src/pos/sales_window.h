@@ -89,7 +89,10 @@ private:
     bool attempt(const std::function<void()> &steps);
     /// What is typed and not entered yet belongs to the sale. False when there was something wrong with it.
     bool takeWaitingEntry();
+    /// The same for goods alone, which come before those that are sold next and before what a key does.
+    bool takeWaitingGoods();
     bool isGoods(const QString &scan) const;
+    bool joinsGoods(const QString &scan) const;
     bool sell(const QString &code, const EntryRules &rules);
     void sellTile(const QString &code);
     bool enterGoods(const QString &entry);

@@ -139,7 +139,8 @@ static std::vector<Table> writtenTables() { return {
     I("bpkno"),                  // one number for an item and its choices; on a return: pkno of the sold line
     I("sizemark"), I("omark"), I("pgmark"),
     C("sizerem", 100),           // names of sizes, seasonings and set-meal choices
-    C("orem", 100), C("pgrem", 100), N("saddpri", 14, 4),
+    C("orem", 100), C("pgrem", 100),
+    N("saddpri", 14, 4),         // surcharge of the seasonings that a promotion price covers
     N("oaddpri", 14, 4),         // surcharges, included in saleprice
     N("paddpri", 14, 4),
     C("smemo", 250),             // codes of sizes, seasonings and set-meal choices

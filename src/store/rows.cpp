@@ -11,16 +11,23 @@ Names namesOf(const Row &row) {
     return names;
 }
 
+/// Called for each of very many rows, it reports now and then.
+void keepAlive(const Going &going, size_t &done) {
+    if (++done % 10'000 == 0 && going) going(1);
+}
+
 /// The same rows under other columns. What they lack is blank.
-void reshape(Rows &rows, Names names) {
+void reshape(Rows &rows, Names names, const Going &going = {}) {
     const Row blank = blankRow(std::move(names));
     std::vector<int> sources;
     for (int i = 0; i < blank.size(); ++i) sources.push_back(rows.front().find(blank.name(i)));
+    size_t done = 0;
     for (Row &row : rows) {
         Row shaped = blank;
         for (int i = 0; i < blank.size(); ++i)
             if (sources[i] >= 0) shaped.set(i, row.at(sources[i]));
         row = std::move(shaped);
+        keepAlive(going, done);
     }
 }
 
@@ -54,12 +61,14 @@ Row joined(const Row &first, const Row &second) {
     return both;
 }
 
-void addFields(Rows &rows, const Names &names) {
+void addFields(Rows &rows, const Names &names) { addFields(rows, names, {}); }
+
+void addFields(Rows &rows, const Names &names, const Going &going) {
     if (rows.empty()) return;
     Names all = namesOf(rows.front());
     for (const std::string &name : names)
         if (!rows.front().has(name)) all.push_back(name);
-    reshape(rows, std::move(all));
+    reshape(rows, std::move(all), going);
 }
 
 void removeFields(Rows &rows, const Names &names) {
@@ -97,9 +106,12 @@ void sortRows(Rows &rows, const Names &fields, const Going &going) {
     std::vector<Value> keys;
     keys.reserve(rows.size() * fields.size());
     for (const std::string &field : fields) falling.push_back(field.starts_with('-'));
-    for (const Row &row : rows)
+    size_t done = 0;
+    for (const Row &row : rows) {
         for (size_t i = 0; i < fields.size(); ++i)
             keys.push_back(row[std::string_view(fields[i]).substr(falling[i])]);
+        keepAlive(going, done);
+    }
 
     std::vector<size_t> places(rows.size());
     std::iota(places.begin(), places.end(), 0);

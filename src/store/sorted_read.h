@@ -2,9 +2,10 @@
 #include "store/rows.h"
 #include "store/slices.h"
 
-/// Sorts as sortRows() does. A million rows take seconds, in which `going` keeps the windows alive; it
-/// doesn't stop the sort.
+/// These do what their namesakes do. A million rows take seconds, in which `going` keeps the windows alive;
+/// it doesn't stop them.
 void sortRows(Rows &rows, const Names &fields, const Going &going);
+void addFields(Rows &rows, const Names &names, const Going &going);
 
 /// All rows that a statement of readInSlices() finds, sorted by these fields as sortRows() does. They are
 /// incomplete when `going` stopped it.

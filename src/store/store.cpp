@@ -1,6 +1,7 @@
 #include "store/store.h"
 #include "base/big5.h"
 #include "store/connection.h"
+#include "store/old_dates.h"
 #include "store/units.h"
 #include <QFile>
 #include <QScopedValueRollback>
@@ -179,11 +180,12 @@ QString sqlType(const schema::Field &field) {
     }
 }
 
-/// A number that changes whenever a table, field or index is added, so that a start needn't compare them all.
-/// It is the same on every machine, which qHash() isn't.
+/// A number that changes with the tables, fields, indexes and the first year, so that a start needn't look
+/// through them all. It is the same on every machine, which qHash() isn't.
 int versionOf(std::span<const schema::Table> tables) {
     quint64 hash = 1;
     const auto add = [&](const char *text) { hash = hash * 31 + schema::NameHash()(text); };
+    add(firstYear);
     for (const schema::Table &table : tables) {
         add(table.name);
         for (const schema::Field &field : table.fields) add(field.name);
@@ -262,6 +264,7 @@ void Store::build() {
             }
             for (const schema::Index &index : table.indexes) buildIndex(table, index);
         }
+        emptyOldDates(*this, m_tables);
         execute(QString("PRAGMA user_version=%1").arg(version));
     });
     m_statements.clear();
@@ -468,7 +471,10 @@ Value Store::fitted(const schema::Field &field, const Value &value) {
     }
     case schema::Type::Memo: return value.text();
     case schema::Type::Integer: return value.integer();
-    case schema::Type::Date: return Value::storedDate(value.text());
+    case schema::Type::Date: {
+        const QString date = value.text();
+        return Value::storedDate(date < QLatin1StringView(firstYear) ? QString() : date);
+    }
     case schema::Type::Number: break;
     }
     const Decimal number = value.number().rounded(field.decimals);

@@ -87,6 +87,25 @@ TEST_F(MaintenanceWindowTest, ADataCheckLeavesOneOfTwoEqualSales) {
     EXPECT_EQ(TableFile(file).read().size(), 1u);
 }
 
+TEST_F(MaintenanceWindowTest, OnlyATakeoverExplainsBalancesWhoseSalesWerePurged) {
+    const Row member{{"ctmno", "C1"}, {"prepay", 300}, {"pointqty", 20}};
+    shop.folder.mkpath("old");
+    writeTableFile(shop.folder.filePath("old/CTM.DBF"), schema::table("ctm")->fields, {member});
+    shop.add("ctm", member);
+    const auto openings = [&](const QString &source, const char *answer) {
+        inDialog([&](QWidget &window) {
+            window.findChild<QLineEdit *>("Getkey1")->setText(source);
+            if (answer)
+                inDialog([=](QWidget &question) { question.findChild<QPushButton *>(answer)->click(); });
+            window.findChild<QPushButton *>("Scmdbtn3")->click();
+        });
+        desk.open("autondx", {1});
+        return shop.store.read("SELECT id FROM preout UNION ALL SELECT id FROM adpoint").size();
+    };
+    EXPECT_EQ(openings("BAK\\", nullptr), 0u);
+    EXPECT_EQ(openings(shop.folder.filePath("old"), "replace"), 2u);
+}
+
 TEST_F(MaintenanceWindowTest, ShowsWhatATakeoverWouldDoAndWhatItMended) {
     const Row sale{{"tradeno", "S00001"}};
     shop.folder.mkpath("old");

@@ -58,6 +58,28 @@ TEST_F(SignInTest, ACashierSellsButStaysOutOfTheBackOffice) {
     EXPECT_EQ(field(home, "getkey4") + field(home, "getkey1"), "");
 }
 
+TEST_F(SignInTest, ATouchedOrEnteredFieldIsTypedAnew) {
+    const TestCare care;
+    shop.add("usermark", {{"logno", "7"}, {"logid", storedPassword("A1")}});
+    SignInWindow home(desk);
+    show(home);
+    const auto touch = [&](const QStringList &controls) {
+        for (const QString &name : controls)
+            QTest::mouseClick(home.findChild<QWidget *>(name), Qt::LeftButton);
+    };
+    type(home, "amx\ra\r");
+    EXPECT_EQ(shop.messages.last(), "W無此帳號,請重新輸入");
+    type(home, "amy\ra\r");
+    EXPECT_EQ(opened, QStringList("output4 amy"));
+
+    touch({"getkey4", "kbtn8", "getkey1", "kbtna", "kbtn1", "loginbtn"});
+    EXPECT_EQ(shop.messages.last(), "W無此帳號,請重新輸入");
+    touch({"kbtn7", "getkey1", "kbtna", "kbtn1", "Shape24"});
+    EXPECT_EQ(shop.messages.last(), "S非管理者權限,故不可進入後台操作");
+    touch({"kbtna", "kbtn1", "loginbtn"});
+    EXPECT_EQ(opened.last(), "output4 7");
+}
+
 TEST_F(SignInTest, MaintenanceTakesThePlaceOfTheProgram) {
     SignInWindow home(desk);
     const QSignalSpy finished(&home, &SignInWindow::finished);

@@ -19,6 +19,11 @@ struct CountWindow : StockDesk {
         if (window.state() == Editing::Adding) shop.messages.answers = {Answer::No};
         window.press("savebtn");
     }
+    /// Into the line whose count is about to be typed.
+    static void enterWarehouse(RecordWindow &window, const char *warehouse) {
+        for (int i = 0; i < 2; ++i) press(window, Qt::Key_Backtab, Qt::ShiftModifier);
+        type(window, warehouse + QString("\r"));
+    }
     /// Imports a file of this name and content.
     void importFile(RecordWindow &window, const char *name, const QByteArray &content,
                     const std::function<void(QWidget &)> &inQuestion = {}) {
@@ -86,14 +91,16 @@ TEST_F(CountWindow, WhoCountedIsLockedByItsOwnSwitchAndNotByThoseOfThePayments) 
     }
 }
 
-TEST_F(CountWindow, ATypedLineBeginsWithTheWarehouseOfTheCounter) {
+TEST_F(CountWindow, EnterAsksForTheWarehouseOnlyWhereTheCountHasNone) {
     in("chkstock", [&](RecordWindow &window) {
         press(window, Qt::Key_A, Qt::AltModifier);
         press(window, Qt::Key_F6);
-        type(window, "A\r\r8\r");
+        type(window, "A\r8\r");
+        window.form().setValue("stno", "");
+        type(window, "A\rW2\r5\r");
         save(window);
     });
-    EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
+    EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:5");
 }
 
 TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
@@ -101,7 +108,7 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
     in("chkstock", [&](RecordWindow &window) {
         press(window, Qt::Key_A, Qt::AltModifier);
         press(window, Qt::Key_F6);
-        type(window, "A\rW1\r8\r");
+        type(window, "A\r8\r");
         EXPECT_EQ(lines(window), "1:A:W1:10:8:90");
         picture(window, "chkstock-adding");
         move("W1", "A", -3); // sold meanwhile
@@ -111,7 +118,7 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
 
         press(window, Qt::Key_E, Qt::AltModifier);
         press(window, Qt::Key_F6);
-        type(window, "\r\r\r");
+        type(window, "\r\r");
         save(window);
         EXPECT_EQ(held(), "W1:A:5 W1:C:4 W2:A:3") << "passing the cells reads nothing";
 
@@ -128,10 +135,10 @@ TEST_F(CountWindow, ACountMovesItsDifferenceOnceHoweverOftenItIsEdited) {
 
         press(window, Qt::Key_E, Qt::AltModifier);
         press(window, Qt::Key_F6);
-        type(window, "\rW2\r");
+        type(window, "\r");
+        enterWarehouse(window, "W2");
         EXPECT_EQ(lines(window), "1:A:W2:3:8:90");
-        for (int i = 0; i < 2; ++i) press(window, Qt::Key_Backtab, Qt::ShiftModifier);
-        type(window, "W1\r");
+        enterWarehouse(window, "W1");
         EXPECT_EQ(lines(window), "1:A:W1:7:8:90") << "the book without this count";
         save(window);
         EXPECT_EQ(held(), "W1:A:8 W1:C:4 W2:A:3");
@@ -184,7 +191,7 @@ TEST_F(CountWindow, AHugeCountIsNotDeletedBeforeItIsSaidThatOtherStationsWillWai
 TEST_F(CountWindow, AsksBeforeASecondCountMovesTheSameGoods) {
     const auto count = [&](RecordWindow &window, const char *goods, const char *counted) {
         press(window, Qt::Key_F6);
-        type(window, goods + QString("\rW1\r%1\r").arg(counted));
+        type(window, goods + QString("\r%1\r").arg(counted));
     };
     const struct {
         const char *button, *goods, *counted; ///< by another station
@@ -220,7 +227,7 @@ TEST_F(CountWindow, GoodsThatWereCountedSinceAreNamedWhenAnEarlierCountMovesThei
             window.press(button);
             if (counted[0]) {
                 press(window, Qt::Key_F6);
-                type(window, QString("A\rW1\r%1\r").arg(counted));
+                type(window, QString("A\r%1\r").arg(counted));
                 window.press("savebtn");
             }
             return shop.messages.asked.contains("S 這次盤點後又盤點過下列貨品,庫存會再變動,請重新盤點:\nA");
@@ -241,7 +248,7 @@ TEST_F(CountWindow, BoxesThatAreCountedAsSuchAreToldBeforeTheirPiecesGetLost) {
     in("chkstock", [&](RecordWindow &window) {
         window.press("newbtn");
         press(window, Qt::Key_F6);
-        type(window, "BOX\r\r3\r");
+        type(window, "BOX\r3\r");
         shop.messages.answers = {Answer::No};
         window.press("savebtn");
         EXPECT_TRUE(shop.messages.last().startsWith("N下列貨品的庫存記在單件。") &&
@@ -257,9 +264,9 @@ TEST_F(CountWindow, GoodsInSeveralLinesMoveTheStockToWhatWasCountedInAll) {
         bool copies;
         Answer addsUp;
         const char *held;
-    } counts[] = {{"A\r\r8\r", true, Answer::None, "W1:A:8 W1:C:4 W2:A:3"},
-                  {"A\r\r5\rA\r\r6\r", false, Answer::No, "W1:A:8 W1:C:4 W2:A:3"},
-                  {"A\r\r5\rA\r\r6\r", false, Answer::Yes, "W1:A:11 W1:C:4 W2:A:3"}};
+    } counts[] = {{"A\r8\r", true, Answer::None, "W1:A:8 W1:C:4 W2:A:3"},
+                  {"A\r5\rA\r6\r", false, Answer::No, "W1:A:8 W1:C:4 W2:A:3"},
+                  {"A\r5\rA\r6\r", false, Answer::Yes, "W1:A:11 W1:C:4 W2:A:3"}};
     for (const auto &count : counts)
         in("chkstock", [&](RecordWindow &window) {
             window.press("newbtn");
@@ -287,9 +294,12 @@ TEST_F(CountWindow, AProposedCountFollowsTheBooksAndATypedOneStays) {
         };
         press(window, Qt::Key_A, Qt::AltModifier);
         EXPECT_EQ(typeAgain("A\r"), "1:A:W1:10:10:90");
-        EXPECT_EQ(typeAgain("\rW2\r"), "1:A:W2:3:3:90");
+        enterWarehouse(window, "W2");
+        EXPECT_EQ(lines(window), "1:A:W2:3:3:90");
         EXPECT_EQ(typeAgain("C\r"), "1:C:W2:0:0:0");
-        EXPECT_EQ(typeAgain("\rW1\r4\r"), "1:C:W1:4:4:0") << "typed, though it is what was proposed";
+        enterWarehouse(window, "W1");
+        type(window, "4\r");
+        EXPECT_EQ(lines(window), "1:C:W1:4:4:0") << "typed, though it is what was proposed";
         EXPECT_EQ(typeAgain("A\r"), "1:A:W1:10:4:90");
         save(window);
     });
@@ -327,7 +337,7 @@ TEST_F(CountWindow, EnterLeadsFromOneQuantityOfAListToTheNext) {
         window.form().setValue("stno", "");
         click(window, "fill");
         press(window, Qt::Key_F6);
-        type(window, "\r\r9\r2\r5\r");
+        type(window, "\r9\r2\r5\r");
         save(window);
     });
     EXPECT_EQ(held(), "W1:A:9 W1:C:5 W2:A:2");

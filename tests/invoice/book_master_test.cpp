@@ -81,6 +81,27 @@ TEST_F(BookMasterTest, AsksBeforeInvoicesLoseTheirBook) {
     });
 }
 
+TEST_F(BookMasterTest, AsksBeforeItImportsTheTracksOfAnotherBusiness) {
+    const QString file = fileWith(
+        "vat,kind,name,months,track,first,last\r\n4595257,07,,115/03 ~ 115/04,AB,01000000,01000049\r\n");
+    in("getrecpseq2", [&](QWidget &window) {
+        put(window, "brecpmoth", "11503");
+        put(window, "erecpmoth", "11504");
+        form(window).setValue("file", file);
+        const auto import = [&](const char *own, Answer answer) {
+            shop.store.write([&] { shop.store.execute("UPDATE company SET idno = ?", {own}); });
+            shop.messages.asked.clear();
+            shop.messages.answers = {answer};
+            click(window, "import");
+            return shop.messages.asked.front().contains("統一編號 4595257 的,本店是 12345675");
+        };
+        EXPECT_TRUE(import("12345675", Answer::No));
+        EXPECT_EQ(count("recpseq"), 0);
+        EXPECT_FALSE(import("04595257", Answer::No)) << "a spreadsheet has dropped the zero";
+        EXPECT_EQ(count("recpseq"), 1);
+    });
+}
+
 TEST_F(BookMasterTest, ImportsTheTracksOfOnePeriodWholeOrNotAtAll) {
     const QString head = "營業人統編,發票類別代號,發票類別,發票期別,發票字軌名稱,發票起號,發票迄號\r\n";
     const QString march = "=\"04595257\",07,一般稅額,115/03 ~ 115/04,AB,=\"01000000\",1000049\r\n";
@@ -96,8 +117,8 @@ TEST_F(BookMasterTest, ImportsTheTracksOfOnePeriodWholeOrNotAtAll) {
         type(window, "11503\r");
         picture(window, "getrecpseq2");
         EXPECT_EQ(import(may), "S 檔案內沒有此期別的發票字軌,資料未匯入");
-        EXPECT_TRUE(
-            import(march + "1,07,一般稅額,115/03 ~ 115/04,EF,,30000049\r\n").contains("輸入資料不完整"));
+        EXPECT_TRUE(import(march + "04595257,07,一般稅額,115/03 ~ 115/04,EF,,30000049\r\n")
+                        .contains("輸入資料不完整"));
         EXPECT_EQ(count("recpseq") + count("rphead"), 0);
 
         EXPECT_EQ(import(may + march + march), "S 匯入完成");

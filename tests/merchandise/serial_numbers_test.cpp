@@ -86,7 +86,7 @@ TEST_F(SerialNumbersTest, APurchasePresetsNewUnitsButGrantsNoRights) {
         "pdsn",
         [&](QWidget &window) {
             click(window, "newbtn");
-            EXPECT_EQ(window.focusWidget()->objectName(), "supno");
+            EXPECT_EQ(window.focusWidget()->objectName(), "sno") << "the next scan is its number";
             press(window, Qt::Key_F3);
             EXPECT_EQ(shop.messages.last(), "W序號不可為空白");
             inDialog([](QWidget &query) { click(query, "確定"); });

@@ -148,6 +148,8 @@ TEST_F(SalesPanels, PricesAndCodesHaveBoxesOfTheirOwn) {
     press(*window, Qt::Key_F5);
     EXPECT_EQ(shop.store.readValue("SELECT tamount FROM outp ORDER BY id DESC").number(), 37)
         << "a new sale begins with a price, and one that waits is sold";
+    type(*window, "50"), alt(Qt::Key_4), type(*window, "90\r");
+    EXPECT_EQ(sale().total(), 45);
 }
 
 TEST_F(SalesPanels, TheSearchTakesTheFirstFieldThatIsFilled) {

@@ -246,6 +246,41 @@ TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
     }
 }
 
+TEST_F(SalesWindowTest, GoodsTypedWithoutEnterComeBeforeWhatAKeyDoes) {
+    shop.add("goods", {{"goodno", "10"}, {"listprice", 100}, {"pairdis", 1}, {"promdis", 50}});
+    shop.settings.set(Setting::price_second_item, true);
+    shop.settings.set(Setting::price_second_goods, "A002");
+    const struct {
+        const char *what;
+        std::function<void()> keys;
+        Decimal total;
+    } cases[] = {
+        {"50 off the sale", [&] { type(*window, "10"), alt(Qt::Key_9), type(*window, "50\r"); }, 85},
+        {"a gift", [&] { type(*window, "10"), alt(Qt::Key_5); }, 35},
+        {"a gift that doesn't exist", [&] { type(*window, "nix"), alt(Qt::Key_5); }, 35},
+        {"two for less", [&] { type(*window, "10\r10"), alt(Qt::Key_T); }, 185},
+        {"a scan", [&] { type(*window, "10"), scan(*window, "A003"); }, 180},
+        {"a line to remove, touched", [&] { type(*window, "10"), touch(*window, "Shape8"); }, 35},
+        {"a discount that waits itself",
+         [&] { alt(Qt::Key_9), type(*window, "20"), alt(Qt::Key_E), type(*window, "04595257\r"); }, 15},
+        {"no goods, but the amount", [&] { type(*window, "20"), alt(Qt::Key_9), type(*window, "\r"); }, 15},
+        {"the amount typed again", [&] { type(*window, "20"), alt(Qt::Key_9), type(*window, "20\r"); }, 15},
+        {"the amount typed first, and a slip of the key",
+         [&] { type(*window, "20"), alt(Qt::Key_9), alt(Qt::Key_4), type(*window, "\r"); }, 7},
+        {"a code where an amount is asked for",
+         [&] { alt(Qt::Key_9), type(*window, "A003"), alt(Qt::Key_5); }, 35},
+        {"no goods, but the line",
+         [&] { type(*window, "10\r1"), touch(*window, "Shape8"), type(*window, "\r"); }, 100},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.what);
+        press(*window, Qt::Key_F10);
+        type(*window, "A001\r");
+        each.keys();
+        EXPECT_EQ(sale().total(), each.total) << lines().toStdString() << shop.messages.last().toStdString();
+    }
+}
+
 TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
     const auto startChange = [&] {
         press(*window, Qt::Key_F8);

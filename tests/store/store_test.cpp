@@ -107,6 +107,21 @@ TEST_F(StoreTest, ACalculatedColumnReadsAsWhatItIsOrThrows) {
         EXPECT_THROW(read(unclear).number(), std::logic_error) << unclear;
 }
 
+TEST_F(StoreTest, ADayThatOtherProgramsWriteForNoneIsNone) {
+    const auto stored = [&] {
+        const Row member = store.readOne("SELECT * FROM ctm");
+        return member["birthdate"].text() + ' ' + member["expdate"].text();
+    };
+    store.write([&] {
+        store.insert("ctm", {{"birthdate", QDate(1906, 1, 31)}, {"expdate", QDate(1900, 1, 1)}});
+        EXPECT_EQ(stored(), "1906-01-31 ");
+        store.execute("UPDATE ctm SET expdate='1899-12-30'"); // by a program before this one
+        store.execute("PRAGMA user_version=0");
+    });
+    store.build();
+    EXPECT_EQ(stored(), "1906-01-31 ");
+}
+
 TEST_F(StoreTest, AnotherProgramsColumnHidesNoneOfOurs) {
     store.write([&] {
         store.execute("ALTER TABLE opitem ADD COLUMN listprice INTEGER NOT NULL DEFAULT 0");

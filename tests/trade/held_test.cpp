@@ -13,7 +13,9 @@ TEST(HeldSale, ComesBackWholeAndOnce) {
     // Every field of the header and of a line, whatever it is for.
     const auto fill = [](const Row &row, const auto &set) {
         for (int i = 0; i < row.size(); ++i)
-            if (row.at(i).isBlank()) set(row.name(i), Value(i % 9 + 1));
+            if (row.at(i).isBlank())
+                set(row.name(i),
+                    row.name(i).ends_with("date") ? Value(QDate(2026, 1, i % 9 + 1)) : Value(i % 9 + 1));
     };
     fill(first.sale.header(), [&](const std::string &field, Value value) { first.sale.set(field, value); });
     fill(first.sale.line(0).row(), [&](const std::string &field, Value value) {

@@ -114,6 +114,19 @@ TEST_F(Ledger, OpeningEntriesHoldWhatIsNotOnFile) {
     EXPECT_THROW(book(Balance::Prepaid, {{"cashino", openingNumber}}), Refusal);
 }
 
+TEST_F(Ledger, ARecomputeChangesNoBalanceThatWasTakenOver) {
+    sell(march, 10, 3, 100);
+    takeBack(sell(march, 50, 0, 500));
+    shop.add("ctm", {{"ctmno", "A10"}, {"pointqty", 5}}); // the older program let a code be used twice
+    shop.store.write([&] { shop.store.execute("UPDATE ctm SET prepay=? WHERE ctmno='A1'", {20}); });
+    for (const QDate day : {march, march, march.addDays(1)}) {
+        shop.store.write([&] { openTakenOverBalances(shop.store, day); });
+        recompute();
+        EXPECT_EQ(balances(), "7 20");
+    }
+    EXPECT_EQ(openingEntries(), "2026-03-01 points 0, 2026-03-01 prepaid 120") << "nothing else is missing";
+}
+
 TEST_F(Ledger, AStatementListsThePeriodAfterWhatCameBefore) {
     const QDate next = march.addDays(1);
     book(Balance::Points, {{"tradedate", march}, {"ctmno", "A1"}, {"usepoint", 5}});

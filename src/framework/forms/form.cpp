@@ -36,7 +36,9 @@ bool Form::eventFilter(QObject *watched, QEvent *event) {
     if (event->type() == QEvent::MouseButtonDblClick)
         for (const Entry &each : m_entries)
             if (each.caption == watched && open(each)) emit captionDoubleClicked(each.editor->objectName());
-    Entry *entry = entryOf(watched);
+    // A memo gets the mouse through its viewport.
+    const QObject *memo = qobject_cast<QPlainTextEdit *>(watched->parent());
+    Entry *entry = entryOf(memo ? memo : watched);
     if (!entry) return QWidget::eventFilter(watched, event);
     auto *line = qobject_cast<QLineEdit *>(watched);
     const bool focused = event->type() == QEvent::FocusIn;

@@ -47,6 +47,19 @@ int usefulWidth(const FormField &field, int bytes) {
                : 0;
 }
 
+/// Fields with a button that stand below one another end where the widest of them does.
+void alignPickers(const auto &entries) {
+    const auto ends = [](const auto &entry) {
+        return entry.button && !entry.name && entry.editor->maximumWidth() < QWIDGETSIZE_MAX;
+    };
+    for (const auto &entry : entries)
+        for (const auto &other : entries)
+            if (ends(entry) && ends(other) && entry.cell->parent() == other.cell->parent() &&
+                entry.field->twelfths == other.field->twelfths)
+                entry.editor->setMaximumWidth(
+                    std::max(entry.editor->maximumWidth(), other.editor->maximumWidth()));
+}
+
 QToolButton *fieldButton(const QString &name, const char *picture, const QString &tip) {
     auto *button = new QToolButton;
     button->setProperty("kind", "picker");
@@ -90,6 +103,7 @@ void Form::build(bool sideBySide) {
         grid->addWidget(m_entries.back().cell, line, at, 1, field.twelfths);
         at += field.twelfths;
     }
+    alignPickers(m_entries);
     place(panels, sideBySide);
     for (Entry &entry : m_entries) watch(entry);
 }
@@ -198,6 +212,7 @@ void Form::watch(Entry &entry) {
         });
     } else if (auto *text = qobject_cast<QPlainTextEdit *>(entry.editor)) {
         connect(text, &QPlainTextEdit::textChanged, this, tell);
+        text->viewport()->installEventFilter(this);
     } else if (auto *picture = qobject_cast<PictureBox *>(entry.editor)) {
         picture->setEnlarging(!entry.field->picker.isEmpty());
         connect(picture, &PictureBox::enlarge, this, [this, &entry] {

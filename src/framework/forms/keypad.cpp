@@ -131,7 +131,10 @@ void Keypad::write(const QString &text) {
 }
 
 void Keypad::append(const QString &text) {
-    if (line()) write(line()->text().trimmed() + text);
+    const QLineEdit *field = line();
+    if (!field) return;
+    const bool replaces = field->selectedText() == field->text(); // as by a keyboard
+    write(replaces ? text : field->text().trimmed() + text);
 }
 
 /// Changes a capital letter at the end into its neighbour, which the letter key then writes.

@@ -57,6 +57,12 @@ Qt::ItemFlags LineModel::flags(const QModelIndex &index) const {
            (field(index.column()).kind == FormField::Check ? Qt::ItemIsUserCheckable : Qt::ItemIsEditable);
 }
 
+bool LineModel::isStop(int column, int row) const {
+    const LineColumn &each = columns[column];
+    if (!isOpen(column) || each.passed) return false;
+    return !each.passedFilled || row < 0 || row >= rowCount() || lines[row][each.field.column].isBlank();
+}
+
 int LineModel::firstColumn() const {
     for (int i = 0; i < columnCount(); ++i)
         if (isStop(i)) return i;

@@ -23,8 +23,8 @@ public:
     const FormField &field(int column) const { return columns[column].field; }
     FieldEditor editor(int column) const { return {desk.shop, field(column), table}; }
     bool isOpen(int column) const { return editing && !field(column).locked && !columns[column].text; }
-    /// Enter stops in this column.
-    bool isStop(int column) const { return isOpen(column) && !columns[column].passed; }
+    /// Enter stops in this cell, or in that of a new line.
+    bool isStop(int column, int row = -1) const;
     int firstColumn() const; ///< the first that Enter stops in; -1 when there is none
     bool takesInput() const { return firstColumn() >= 0; }
     Row blank() const;

@@ -228,8 +228,8 @@ void LineGrid::go(int direction) {
     const QModelIndex from = m_view->currentIndex();
     int place = from.isValid() ? from.row() * columns + from.column() : -1;
     do place += direction;
-    while (place >= 0 &&
-           !(direction > 0 ? m_model->isStop(place % columns) : m_model->isOpen(place % columns)));
+    while (place >= 0 && !(direction > 0 ? m_model->isStop(place % columns, place / columns)
+                                         : m_model->isOpen(place % columns)));
     if (place < 0) return;
     if (direction > 0 && from.isValid() && m_model->columns[from.column()].downward &&
         !m_model->index(from.row() + 1, 0).data().toString().isEmpty())

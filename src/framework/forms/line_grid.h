@@ -15,11 +15,12 @@ struct LineColumn {
     int characters = 10; ///< width of the column, in letters
     /// A text that is shown instead of the field and never typed, such as a name looked up or a total.
     std::function<QString(const Shop &, const Row &line)> text = {};
-    bool passed = false;   ///< seldom typed: Enter and Tab skip it, Shift+Tab and a touch don't
-    bool downward = false; ///< Enter and Tab lead to the same column of the next line where one is listed
-    QString search = {};   ///< window that a right click opens, as F2 does the picker
-    bool asks = false;     ///< F2, a double click and a right click call LineGrid::asked
-    bool confirms = false; ///< LineGrid::filled hears of what is typed also when the value stays the same
+    bool passed = false;       ///< seldom typed: Enter and Tab skip it, Shift+Tab and a touch don't
+    bool passedFilled = false; ///< the same while something stands in it
+    bool downward = false;     ///< Enter and Tab lead to the same column of the next line where one is listed
+    QString search = {};       ///< window that a right click opens, as F2 does the picker
+    bool asks = false;         ///< F2, a double click and a right click call LineGrid::asked
+    bool confirms = false;     ///< LineGrid::filled hears of what is typed also when the value stays the same
 };
 
 /// The lines of a document, as data. Without a table they are free rows, to be ticked or completed in a

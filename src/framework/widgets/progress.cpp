@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QProgressDialog>
+#include <QPushButton>
 
 namespace {
 constexpr int patience = 400; ///< milliseconds before a bar is worth its trouble
@@ -12,6 +13,7 @@ class Bar : public QProgressDialog {
 public:
     Bar(const QString &what, QWidget *parent) : QProgressDialog(what, text("停止", "Stop"), 0, 1000, parent) {
         m_sinceStart.start();
+        findChild<QPushButton *>()->setAutoDefault(false); // Enter once too often must not stop the work
     }
 
     void setVisible(bool visible) override {

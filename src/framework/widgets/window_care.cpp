@@ -129,11 +129,12 @@ bool WindowCare::repeatsDelete(QKeyEvent *key) {
 /// number no touch puts the cursor, or a 500 typed there would make 500300 of 300.
 void WindowCare::selectNumber(QLineEdit &line) {
     const auto has = [&line](const char *property) { return line.property(property).toBool(); };
-    if (line.isReadOnly() || !(has("figure") || has("pays") || has("scanned"))) return;
+    const bool hidden = line.echoMode() != QLineEdit::Normal; // nobody mends what he can't see
+    if (line.isReadOnly() || !(has("figure") || has("pays") || has("scanned") || hidden)) return;
     const int cursor = line.inputMethodQuery(Qt::ImCursorRectangle).toRect().center().x();
     const int touched = line.mapFromGlobal(m_press.place).x();
     const bool before = line.cursorPosition() == 0 && cursor - touched > finger / 2;
-    if ((!m_putsCursor || before) && !line.hasSelectedText()) line.selectAll();
+    if ((!m_putsCursor || before || hidden) && !line.hasSelectedText()) line.selectAll();
     if (line.selectedText() == line.text()) m_touchedNumber = &line;
 }
 

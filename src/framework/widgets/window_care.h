@@ -61,6 +61,7 @@ void tellMissedScan(QWidget *front, const QString &code);
 /// - Where a control has its own use for the right click, a finger that rests on it does the same.
 /// - A touch selects a number whole, so that the next digit replaces it. A second touch among its digits puts
 ///   the cursor. Numbers and dates have the property "figure" or "pays", codes that are scanned "scanned".
+///   Passwords are always selected whole.
 /// - A held Delete key gives its shortcut once.
 /// - A touch first enters what the input method still underlines.
 /// - Passwords and lines with the hint Qt::ImhLatinOnly get no input method.

@@ -135,7 +135,7 @@ Value FileLine::value(int column, const schema::Field &field) const {
     cell = cell.trimmed();
     const auto quoted = [&] { return "「" + cell.left(30) + "」"; };
     if (field.type == Date) {
-        if (const auto day = dateIn(cell)) return *day;
+        if (const auto day = dateIn(cell)) return Store::fitted(field, *day);
         refuse(column, quoted() + ::text("不是日期,請寫成 年/月/日", " is no date: write year/month/day"));
     }
     const auto number = cell.isEmpty() ? Decimal() : Decimal::parse(cell);

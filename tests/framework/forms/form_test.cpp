@@ -204,6 +204,20 @@ TEST(Form, ATouchedOptionCountsAtOnce) {
     EXPECT_EQ(counted, "2");
 }
 
+TEST(Form, ABirthdayBeforeTheRepublicBlocksNothingAndCanBeEmptied) {
+    TestDesk desk;
+    Form form(desk.desk, {date("出生日期", "birthdate")}, "ctm");
+    form.setState(Editing::Changing);
+    form.setValue("birthdate", QDate(1906, 1, 31));
+    show(form);
+    EXPECT_TRUE(form.check());
+    EXPECT_EQ(form.value("birthdate").date(), QDate(1906, 1, 31));
+    form.focusFirst();
+    press(form, Qt::Key_Delete);
+    EXPECT_TRUE(form.check());
+    EXPECT_TRUE(form.value("birthdate").isBlank());
+}
+
 TEST(Form, ADateIsReplacedByTypingAndTwoWrongOnesAreRefusedOnce) {
     TestDesk desk;
     Form form(desk.desk, {date("起日", "bpdate").today(), date("止日", "epdate")}, "goods");

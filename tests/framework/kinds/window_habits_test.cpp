@@ -251,7 +251,8 @@ TEST_F(WindowHabitsTest, LookUpsOpenSpreadsheetsOnlyAndTheFieldsOwnPhrases) {
     desktop.add("xdg-open");
     addSpreadsheetLookup(windows);
     addPhraseWindows(windows);
-    const auto form = formOf({spreadsheet("試算表", "sheet"), text("備註", "remark").phrases()});
+    const auto form = formOf({spreadsheet("試算表", "sheet"), text("備註", "remark").phrases(),
+                              memo("備註", "memo").phrases("備註")});
     write("prices.csv", "a,1\n");
     write("start.desktop", "a,1\n");
     write("start.xls", "[Desktop Entry]\nExec=true\n");
@@ -265,11 +266,15 @@ TEST_F(WindowHabitsTest, LookUpsOpenSpreadsheetsOnlyAndTheFieldsOwnPhrases) {
     shop.settings.set(Setting::ui_phrase_lookup_mode, '0');
     for (const char *group : {"COMMDATA", "備註"})
         shop.add("phrase", {{"phmstno", group}, {"phrasename", group}});
-    inDialog([](QWidget &list) {
+    const auto choose = [](QWidget &list) {
         EXPECT_EQ(list.objectName(), "seekphra");
         press(list, Qt::Key_Return);
-    });
+    };
+    inDialog(choose);
     form->focusOn("remark");
     press(*form, Qt::Key_F2);
     EXPECT_EQ(form->value("remark").text(), "備註");
+    inDialog(choose);
+    QTest::mouseDClick(static_cast<QPlainTextEdit *>(form->editor("memo"))->viewport(), Qt::LeftButton);
+    EXPECT_EQ(form->value("memo").text(), "備註");
 }

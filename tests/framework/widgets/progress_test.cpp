@@ -2,6 +2,23 @@
 #include "support/test_desk.h"
 #include <QProgressDialog>
 
+TEST(Progress, OnlyEscOrATouchStopsTheWork) {
+    QWidget window;
+    show(window);
+    withProgress(&window, "work", [&](const Going &going) {
+        QTest::qWait(500);
+        EXPECT_TRUE(going(0.1));
+        auto *bar = QApplication::activeModalWidget();
+        EXPECT_TRUE(bar);
+        if (!bar) return false;
+        press(*bar, Qt::Key_Return);
+        EXPECT_TRUE(going(0.2));
+        press(*bar, Qt::Key_Escape);
+        EXPECT_FALSE(going(0.3));
+        return false;
+    });
+}
+
 TEST(Progress, NeverCoversAMessageAndComesBackAfterIt) {
     QDialog window;
     window.setModal(true);

@@ -61,7 +61,7 @@ TEST_F(ImportFileTest, ReadsDatesOfBothCalendars) {
     for (const char *cell :
          {"2026-03-06", "2026/3/6 10:30", "20260306", "115.03.06", "1150306", "115年3月6日"})
         EXPECT_EQ((FileLine{1, {cell}}.value(0, date).date()), QDate(2026, 3, 6)) << cell;
-    for (const char *cell : {"", "  /  /  ", "00000000"})
+    for (const char *cell : {"", "  /  /  ", "00000000", "1900-01-01 00:00:00", "1899/12/30"})
         EXPECT_TRUE((FileLine{1, {cell}}.value(0, date).isBlank()));
     for (const char *cell : {"2026/2/30", "03/06/2026", "01/02/03", "46382"})
         EXPECT_THROW((FileLine{1, {cell}}.value(0, date)), ImportError) << cell;

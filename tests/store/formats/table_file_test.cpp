@@ -152,6 +152,8 @@ TEST_F(TableFileTest, AppendsByName) {
     const Row row = store.find("goods", "goodno", "4710");
     EXPECT_EQ(row["listprice"].number().text(), "1250.5");
     EXPECT_EQ(row["datadate"].date(), QDate(2026, 1, 31));
+    append({Row{{"goodno", "4711"}, {"datadate", "19000101"}}});
+    EXPECT_TRUE(store.find("goods", "goodno", "4711")["datadate"].isBlank());
 
     const Row good{{"goodno", "B01"}, {"listprice", "10"}};
     EXPECT_EQ(errorOf([&] {
