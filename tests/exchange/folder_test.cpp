@@ -1,8 +1,8 @@
 #include "exchange/exchange.h"
-#include "trade/carry_forward.h"
-#include "trade/ledger.h"
-#include "trade/movements.h"
-#include "trade/unpaid.h"
+#include "trade/customers/ledger.h"
+#include "trade/customers/unpaid.h"
+#include "trade/inventory/carry_forward.h"
+#include "trade/inventory/movements.h"
 
 using namespace kinds;
 

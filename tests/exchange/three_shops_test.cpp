@@ -1,11 +1,11 @@
 #include "exchange/exchange.h"
 #include "exchange/last_run.h"
 #include "store/rows.h"
-#include "trade/ledger.h"
-#include "trade/movements.h"
-#include "trade/purchase.h"
-#include "trade/unpaid.h"
-#include "trade/void.h"
+#include "trade/customers/ledger.h"
+#include "trade/customers/unpaid.h"
+#include "trade/inventory/movements.h"
+#include "trade/inventory/purchase.h"
+#include "trade/stored_sale/void.h"
 #include <random>
 
 namespace {
