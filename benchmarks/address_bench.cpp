@@ -1,6 +1,6 @@
 #include "bench.h"
 #include "store/formats/table_file.h"
-#include "trade/addresses.h"
+#include "trade/customers/addresses.h"
 
 namespace {
 void addresses(Bench &bench) {

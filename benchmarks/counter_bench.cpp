@@ -3,7 +3,7 @@
 #include "framework/widgets/theme.h"
 #include "home/installation.h"
 #include "pos/sales_window.h"
-#include "trade/invoice_book.h"
+#include "trade/invoice/invoice_book.h"
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLineEdit>

@@ -1,6 +1,6 @@
 #include "bare.h"
 #include "bench.h"
-#include "trade/blank_numbers.h"
+#include "trade/invoice/blank_numbers.h"
 
 namespace {
 /// A million sales, of which the 100,000 of March and April 2024 have the numbers of one book.

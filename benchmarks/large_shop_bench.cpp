@@ -7,7 +7,7 @@
 #include "framework/widgets/theme.h"
 #include "home/installation.h"
 #include "large_shop.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 #include <QApplication>
 #include <QDialog>
 #include <QElapsedTimer>

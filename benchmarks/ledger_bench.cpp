@@ -1,6 +1,6 @@
 #include "bare.h"
 #include "bench.h"
-#include "trade/ledger.h"
+#include "trade/customers/ledger.h"
 #include <QElapsedTimer>
 #include <atomic>
 #include <thread>

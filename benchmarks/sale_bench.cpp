@@ -1,10 +1,10 @@
 #include "bare.h"
 #include "bench.h"
 #include "home/installation.h"
-#include "trade/add_goods.h"
-#include "trade/invoice_book.h"
-#include "trade/new_sale.h"
-#include "trade/save.h"
+#include "trade/invoice/invoice_book.h"
+#include "trade/sale/add_goods.h"
+#include "trade/sale/new_sale.h"
+#include "trade/stored_sale/save.h"
 
 namespace {
 /// An installation with the goods of this database, and its open sale.

@@ -6,8 +6,8 @@
 #include "framework/widgets/theme.h"
 #include "home/installation.h"
 #include "reports/day_summary.h"
-#include "trade/returns.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
+#include "trade/stored_sale/returns.h"
 #include <QAbstractButton>
 #include <QApplication>
 #include <QDialog>

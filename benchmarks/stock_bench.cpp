@@ -5,7 +5,7 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/theme.h"
 #include "home/installation.h"
-#include "trade/movements.h"
+#include "trade/inventory/movements.h"
 #include "trade/sample/sample.h"
 #include <QAbstractButton>
 #include <QApplication>

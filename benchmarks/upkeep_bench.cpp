@@ -8,7 +8,7 @@
 #include "framework/widgets/theme.h"
 #include "home/installation.h"
 #include "large_shop.h"
-#include "trade/carry_forward.h"
+#include "trade/inventory/carry_forward.h"
 #include <QAbstractButton>
 #include <QApplication>
 #include <ctime>

@@ -3,7 +3,7 @@
 #include "framework/printing/report_window.h"
 #include "store/slices.h"
 #include "store/sorted_read.h"
-#include "trade/new_sale.h"
+#include "trade/sale/new_sale.h"
 
 using namespace field;
 using enum ReportColumn::Show;

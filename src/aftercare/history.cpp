@@ -6,8 +6,8 @@
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "receipts/reprint.h"
-#include "trade/invoice_plan.h"
-#include "trade/sale.h"
+#include "trade/invoice/invoice_plan.h"
+#include "trade/sale/sale.h"
 #include <QPushButton>
 #include <QTableView>
 

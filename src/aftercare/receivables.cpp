@@ -6,7 +6,7 @@
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "framework/widgets/theme.h"
-#include "trade/unpaid.h"
+#include "trade/customers/unpaid.h"
 #include <QPushButton>
 #include <QTableView>
 

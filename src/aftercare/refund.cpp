@@ -1,10 +1,10 @@
-#include "trade/refund.h"
+#include "trade/stored_sale/refund.h"
 #include "core/format.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 #include <QPushButton>
 
 using namespace field;

@@ -6,11 +6,11 @@
 #include "framework/forms/keypad.h"
 #include "framework/forms/scrolled_form.h"
 #include "framework/widgets/theme.h"
-#include "trade/count.h"
-#include "trade/invoice_book.h"
-#include "trade/sale.h"
-#include "trade/sale_repair.h"
-#include "trade/void.h"
+#include "trade/inventory/count.h"
+#include "trade/invoice/invoice_book.h"
+#include "trade/sale/sale.h"
+#include "trade/stored_sale/sale_repair.h"
+#include "trade/stored_sale/void.h"
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>

@@ -5,11 +5,11 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
-#include "trade/goods_code.h"
-#include "trade/new_sale.h"
-#include "trade/refund.h"
-#include "trade/returns.h"
-#include "trade/serials.h"
+#include "trade/goods/goods_code.h"
+#include "trade/goods/serials.h"
+#include "trade/sale/new_sale.h"
+#include "trade/stored_sale/refund.h"
+#include "trade/stored_sale/returns.h"
 #include <QPushButton>
 #include <QShortcut>
 #include <QTableView>

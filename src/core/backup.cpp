@@ -99,6 +99,37 @@ void copyShop(Shop &shop, const QString &to, const Going &going) {
     for (const QString &copy : {QString("sysinit.ovl"), "sysinit-" + host::name() + ".ovl"})
         require(!QFile::exists(settings) || QFile::copy(settings, to + '/' + copy), to + '/' + copy);
 }
+
+/// A copy is made beside the one of a week ago, and takes its place when it is whole.
+QString freshCopy(const QString &place) { return place + ".new"; }
+
+/// The folder for the copies of this weekday, with an empty one beside it for the fresh copy. Nothing when
+/// the user doesn't want it, or after telling why there can't be one.
+std::optional<QString> placeOfToday(Shop &shop) {
+    Messages &messages = shop.messages;
+    const QString disk = named(shop, "bkdisk");
+    const QDir drive(realPath(shop.folder, disk.isEmpty() ? QString() : disk + ":/"));
+    if (disk.size() > 1 || !drive.exists()) {
+        messages.msgbox(text("S 設定備份磁碟不存在,請檢查設定",
+                             "S Setting the backup disk does not exist, check the settings"));
+        return {};
+    }
+    const QString root = rootOn(drive, shop);
+    const bool isNew = !QDir(root).exists();
+    const QString question =
+        text("Y備份目錄不存,產生備份目錄", "YBackup directory not exist, generate backup directory");
+    if (isNew && !messages.ask(question + root)) return {};
+
+    const QString place = QString("%1/%2").arg(root).arg(shop.clock.today().dayOfWeek());
+    if ((isNew && !makeRoot(root)) || !QDir(freshCopy(place)).removeRecursively() ||
+        !QDir().mkpath(freshCopy(place))) {
+        messages.msgbox(
+            text("W備份目錄無法產生,請確認權限或磁碟空間是否足夠",
+                 "WBackup directory can not generate,please check authority or disk space is sufficient"));
+        return {};
+    }
+    return place;
+}
 }
 
 bool backup7(Shop &shop, const BelowBar &below) {
@@ -114,41 +145,23 @@ bool backup7(Shop &shop, const BelowBar &below) {
         return false;
     }
     messages.msgbox(text("C備份執行中請稍候......", "CPlease wait while the backup execution......"));
-    const QString disk = named(shop, "bkdisk");
-    const QDir drive(realPath(shop.folder, disk.isEmpty() ? QString() : disk + ":/"));
-    if (disk.size() > 1 || !drive.exists()) {
-        messages.msgbox(text("S 設定備份磁碟不存在,請檢查設定",
-                             "S Setting the backup disk does not exist, check the settings"));
-        return false;
-    }
-    const QString root = rootOn(drive, shop);
-    const bool isNew = !QDir(root).exists();
-    const QString question =
-        text("Y備份目錄不存,產生備份目錄", "YBackup directory not exist, generate backup directory");
-    if (isNew && !messages.ask(question + root)) return false;
-
-    const QString place = QString("%1/%2").arg(root).arg(shop.clock.today().dayOfWeek());
-    const QString fresh = place + ".new";
-    if ((isNew && !makeRoot(root)) || !QDir(fresh).removeRecursively() || !QDir().mkpath(fresh)) {
-        messages.msgbox(
-            text("W備份目錄無法產生,請確認權限或磁碟空間是否足夠",
-                 "WBackup directory can not generate,please check authority or disk space is sufficient"));
-        return false;
-    }
+    const std::optional<QString> place = placeOfToday(shop);
+    if (!place) return false;
+    const QString fresh = freshCopy(*place);
     try {
         qint64 kept = 0, now = 0;
         below([&](const Going &going) {
             copyShop(shop, fresh, going);
             bool goesOn = true;
             const auto count = [&] {
-                kept = recordsOfCopy(shop, place);
+                kept = recordsOfCopy(shop, *place);
                 if (kept > 0) now = recordsOfCopy(shop, fresh);
             };
             beside(count, [&] { goesOn = goesOn && (!going || going(1)); });
             if (!goesOn) throw Stopped();
         });
         if (!mayReplace(messages, kept, now)) throw Stopped();
-        exchange(fresh, place);
+        exchange(fresh, *place);
         messages.msgbox(
             text("S備份完成,請離開系統,重新進入!", "SBackup is complete,please leave the system,re-enter!"));
     } catch (const Stopped &) {

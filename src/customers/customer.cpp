@@ -1,8 +1,8 @@
 #include "core/format.h"
 #include "framework/kinds/help_buttons.h"
 #include "framework/kinds/record_window.h"
-#include "trade/ledger.h"
-#include "trade/unpaid.h"
+#include "trade/customers/ledger.h"
+#include "trade/customers/unpaid.h"
 
 using namespace field;
 

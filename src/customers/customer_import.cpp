@@ -1,5 +1,5 @@
 #include "framework/kinds/record_import_window.h"
-#include "trade/ledger.h"
+#include "trade/customers/ledger.h"
 
 namespace {
 constexpr std::pair<const char *, Balance> balances[]{{"pointqty", Balance::Points},

@@ -2,7 +2,7 @@
 #include "framework/forms/criteria.h"
 #include "framework/kinds/query_dialog.h"
 #include "framework/kinds/record_window.h"
-#include "trade/ledger.h"
+#include "trade/customers/ledger.h"
 
 // Point adjustments and prepayments: the two kinds of document that move a customer's balances.
 using namespace field;

@@ -4,7 +4,7 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/theme.h"
-#include "trade/ledger.h"
+#include "trade/customers/ledger.h"
 
 namespace {
 struct Recompute {

@@ -1,7 +1,7 @@
 #include "customers/prepayment_papers.h"
 #include "framework/printing/report_window.h"
 #include "store/sorted_read.h"
-#include "trade/ledger.h"
+#include "trade/customers/ledger.h"
 
 // For points and for prepayments alike: the balances, the statement of one customer, the documents of a
 // period.

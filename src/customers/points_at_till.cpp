@@ -3,9 +3,9 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
-#include "trade/balances.h"
-#include "trade/discounts.h"
-#include "trade/points.h"
+#include "trade/customers/balances.h"
+#include "trade/customers/points.h"
+#include "trade/sale/discounts.h"
 #include <QLineEdit>
 
 // The windows in which a cashier gives and takes the points of the open sale.

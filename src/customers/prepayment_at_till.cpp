@@ -7,7 +7,7 @@
 #include "framework/widgets/command_bar.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
-#include "trade/prepayment.h"
+#include "trade/customers/prepayment.h"
 #include <QPushButton>
 
 using namespace field;

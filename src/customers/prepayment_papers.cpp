@@ -5,8 +5,8 @@
 #include "framework/printing/report_output.h"
 #include "receipts/form_invoice.h"
 #include "receipts/roll_invoice.h"
-#include "trade/new_sale.h"
-#include "trade/prepayment.h"
+#include "trade/customers/prepayment.h"
+#include "trade/sale/new_sale.h"
 #include <QPrinter>
 
 namespace {

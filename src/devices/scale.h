@@ -1,6 +1,6 @@
 #pragma once
 #include "core/shop.h"
-#include "trade/weight.h"
+#include "trade/goods/weight.h"
 
 /// What the cashier wants while the scale is being read.
 enum class Patience { Waits, ReadNow, GivesUp };

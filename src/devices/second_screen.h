@@ -1,6 +1,6 @@
 #pragma once
 #include "schema/schema.h"
-#include "trade/discounts.h"
+#include "trade/sale/discounts.h"
 
 struct Shop;
 

@@ -48,8 +48,9 @@ private:
     Form *addGroup(const char *caption, bool documents);
     void addButtons();
     Form &formOf(const DataKind &kind) const { return kind.lines ? *m_documents : *m_references; }
+    /// Customers, goods and suppliers replace what others have corrected, so few of them go up twice.
     LastRun lastRun(const DataKind &kind) const {
-        return {m_spec.name, kind, !kind.lines && !m_spec.writesToShop};
+        return {m_spec.name, kind, kind.lines ? m_spec.daysAgain : m_spec.writesToShop ? 1 : 0};
     }
     void run();
     bool moveKind(Transfer &transfer, const DataKind &kind);

@@ -13,6 +13,9 @@ struct ExchangeSpec {
     /// With the head office a run is logged step by step and ends with a message. With another installation
     /// the ranges of customers, goods and suppliers begin open.
     bool headOffice = false;
+    /// How many days before the last run are proposed again for documents: they may have been corrected
+    /// since, or another shop sent them late.
+    int daysAgain = 1;
     /// What stands above the progress bar.
     std::function<QString(const DataKind &, const QString &key)> status;
     bool adjustable = true;

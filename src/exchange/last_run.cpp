@@ -3,17 +3,18 @@
 
 QDate LastRun::firstOfNext(const Shop &shop) const {
     const QDate today = criterion::firstOfToday(shop).date(),
-                last = QDate::fromString(Settings(shop.folder.path()).named(m_setting), Qt::ISODate);
-    if (!last.isValid()) return today;
-    if (last > today) return today.addDays(-7); // the clock was ahead, nobody knows for how long
-    if (m_sendsOnce) return std::min(last.addDays(1), today);
-    // Others may have sent something after that run, and on the next day what they had forgotten.
-    return last.addDays(-1);
+                last = shop.store.readValue("SELECT datadate FROM lastrun WHERE runno = ?", {m_key}).date();
+    // A clock that was ahead may have noted a day to come.
+    return last.isValid() ? std::min(last, today).addDays(-m_daysAgain) : today;
 }
 
-void LastRun::note(Shop &shop, const Days &moved) const {
+void LastRun::note(const Shop &shop, const Days &moved) const {
     const QDate today = criterion::firstOfToday(shop).date();
     if ((moved.last.isValid() && moved.last < today) || moved.first > firstOfNext(shop)) return;
-    shop.settings.setNamed(m_setting, today.toString(Qt::ISODate));
-    shop.settings.save();
+    shop.store.write([&] {
+        shop.store.execute("DELETE FROM lastrun WHERE runno = ?", {m_key});
+        Row run = shop.store.blank("lastrun");
+        run.take({{"runno", m_key}, {"datadate", today}});
+        shop.store.insert("lastrun", run);
+    });
 }

@@ -1,8 +1,8 @@
 #include "exchange/store_side.h"
 #include "store/rows.h"
 #include "store/slices.h"
-#include "trade/carry_forward.h"
-#include "trade/ledger.h"
+#include "trade/customers/ledger.h"
+#include "trade/inventory/carry_forward.h"
 #include <algorithm>
 
 /// Names each field, because an installation of a later version has fields that this one doesn't know.

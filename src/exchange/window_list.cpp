@@ -29,6 +29,7 @@ void addExchangeWindows(WindowTable &windows) {
                                 .begin = downloadFromOffice,
                                 .kinds = all,
                                 .headOffice = true,
+                                .daysAgain = 7,
                                 .status = working,
                                 .writesToShop = true});
     addExchangeWindow(windows, {.name = "updsysnv",
@@ -48,6 +49,7 @@ void addExchangeWindows(WindowTable &windows) {
                                 .module = "拋轉精靈",
                                 .begin = fetchFromFolder,
                                 .kinds = {Sales, Purchases, Customers, Goods, Suppliers},
+                                .daysAgain = 7,
                                 .status = working,
                                 .writesToShop = true});
 

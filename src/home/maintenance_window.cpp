@@ -9,7 +9,7 @@
 #include "framework/widgets/desk.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
-#include "trade/ledger.h"
+#include "trade/customers/ledger.h"
 #include "trade/sample/sample.h"
 #include <QCoreApplication>
 #include <QLabel>

@@ -1,4 +1,4 @@
-#include "trade/count.h"
+#include "trade/inventory/count.h"
 #include "core/accounts.h"
 #include "core/format.h"
 #include "framework/kinds/help_buttons.h"
@@ -7,8 +7,8 @@
 #include "framework/widgets/progress.h"
 #include "inventory/goods_choice.h"
 #include "store/rows.h"
-#include "trade/count_file.h"
-#include "trade/purchase_line.h"
+#include "trade/inventory/count_file.h"
+#include "trade/inventory/purchase_line.h"
 
 using namespace field;
 
@@ -249,7 +249,7 @@ void lockStaff(RecordWindow &window) {
 }
 }
 
-/// 盤點單: what was counted beside what the books say. Its rules are in trade/count.h.
+/// 盤點單: what was counted beside what the books say. Its rules are in trade/inventory/count.h.
 void addCountWindow(WindowTable &windows) {
     addRecordWindow(
         windows,

@@ -1,10 +1,10 @@
-#include "trade/purchase.h"
+#include "trade/inventory/purchase.h"
 #include "core/lookup.h"
 #include "framework/forms/dialog.h"
 #include "inventory/purchase_lines.h"
-#include "trade/count.h"
-#include "trade/purchase_line.h"
-#include "trade/tax.h"
+#include "trade/inventory/count.h"
+#include "trade/inventory/purchase_line.h"
+#include "trade/sale/tax.h"
 #include <QApplication>
 #include <QShortcut>
 
@@ -250,7 +250,7 @@ void book(RecordWindow &window, const Row &stored, Row &header, Rows &lines) {
 }
 }
 
-/// 進貨單: goods that one supplier delivered into one warehouse. Its rules are in trade/purchase.h.
+/// 進貨單: goods that one supplier delivered into one warehouse. Its rules are in trade/inventory/purchase.h.
 void addPurchaseWindow(WindowTable &windows) {
     addRecordWindow(
         windows, {

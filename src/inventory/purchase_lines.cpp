@@ -3,8 +3,8 @@
 #include "framework/kinds/picker.h"
 #include "framework/widgets/progress.h"
 #include "inventory/goods_choice.h"
-#include "trade/goods_code.h"
-#include "trade/purchase_line.h"
+#include "trade/goods/goods_code.h"
+#include "trade/inventory/purchase_line.h"
 
 using namespace field;
 

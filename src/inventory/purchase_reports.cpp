@@ -4,8 +4,8 @@
 #include "framework/paper/layout_file.h"
 #include "framework/printing/report_window.h"
 #include "store/sorted_read.h"
-#include "trade/sale_line.h"
-#include "trade/supplier_statement.h"
+#include "trade/inventory/supplier_statement.h"
+#include "trade/sale/sale_line.h"
 
 using namespace field;
 using enum ReportColumn::Show;

@@ -3,7 +3,7 @@
 #include "core/lookup.h"
 #include "framework/printing/report_window.h"
 #include "store/sorted_read.h"
-#include "trade/movements.h"
+#include "trade/inventory/movements.h"
 #include <QRegularExpression>
 
 using namespace field;

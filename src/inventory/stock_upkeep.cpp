@@ -5,8 +5,8 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/progress.h"
 #include "framework/widgets/theme.h"
-#include "trade/carry_forward.h"
-#include "trade/movements.h"
+#include "trade/inventory/carry_forward.h"
+#include "trade/inventory/movements.h"
 #include <QFrame>
 #include <QGridLayout>
 #include <QLabel>

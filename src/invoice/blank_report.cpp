@@ -2,8 +2,8 @@
 #include "core/attempt.h"
 #include "framework/printing/report_window.h"
 #include "framework/widgets/progress.h"
-#include "trade/blank_numbers.h"
-#include "trade/new_sale.h"
+#include "trade/invoice/blank_numbers.h"
+#include "trade/sale/new_sale.h"
 
 namespace {
 Rows ranges(const Desk &desk, const Row &chosen, const Going &going) {

@@ -5,7 +5,7 @@
 #include "framework/kinds/record_window.h"
 #include "invoice/book_months.h"
 #include "invoice/number_service.h"
-#include "trade/invoice_use.h"
+#include "trade/invoice/invoice_use.h"
 
 using namespace field;
 

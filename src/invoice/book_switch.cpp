@@ -4,7 +4,7 @@
 #include "framework/kinds/picker.h"
 #include "framework/widgets/number_pad.h"
 #include "framework/widgets/theme.h"
-#include "trade/invoice_book.h"
+#include "trade/invoice/invoice_book.h"
 
 namespace {
 /// Switches to another book (mode "1"), or tells the book in use which of its numbers was issued last.

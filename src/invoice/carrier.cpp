@@ -1,7 +1,7 @@
 #include "core/attempt.h"
 #include "framework/kinds/query_dialog.h"
 #include "framework/widgets/theme.h"
-#include "trade/invoice_plan.h"
+#include "trade/invoice/invoice_plan.h"
 #include <QPushButton>
 #include <QRegularExpression>
 

@@ -1,7 +1,7 @@
 #include "base/dates.h"
 #include "framework/printing/report_window.h"
-#include "trade/invoice_use.h"
-#include "trade/tax.h"
+#include "trade/invoice/invoice_use.h"
+#include "trade/sale/tax.h"
 #include <array>
 
 using namespace field;

@@ -1,5 +1,5 @@
 #pragma once
-#include "trade/invoice_book.h"
+#include "trade/invoice/invoice_book.h"
 
 /// Asks the online service at this address for the numbers that are allotted for a period. Only what follows
 /// `marker` in its answer counts. It waits some seconds at most, while the window stays alive. Throws Refusal

@@ -1,7 +1,7 @@
 #include "core/attempt.h"
 #include "framework/kinds/import_window.h"
 #include "invoice/book_months.h"
-#include "trade/invoice_use.h"
+#include "trade/invoice/invoice_use.h"
 #include <QRegularExpression>
 
 namespace {

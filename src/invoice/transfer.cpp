@@ -8,8 +8,8 @@
 #include "framework/widgets/progress.h"
 #include "framework/widgets/row_list.h"
 #include "store/rows.h"
-#include "trade/einvoice_files.h"
-#include "trade/invoice_use.h"
+#include "trade/invoice/einvoice_files.h"
+#include "trade/invoice/invoice_use.h"
 #include <QHeaderView>
 #include <QPushButton>
 #include <QTableView>

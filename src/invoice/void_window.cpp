@@ -4,11 +4,11 @@
 #include "framework/forms/form.h"
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
-#include "trade/invoice_plan.h"
-#include "trade/invoice_use.h"
-#include "trade/new_sale.h"
-#include "trade/refund.h"
-#include "trade/void.h"
+#include "trade/invoice/invoice_plan.h"
+#include "trade/invoice/invoice_use.h"
+#include "trade/sale/new_sale.h"
+#include "trade/stored_sale/refund.h"
+#include "trade/stored_sale/void.h"
 #include <QPushButton>
 #include <QTableView>
 

@@ -3,8 +3,8 @@
 #include "framework/kinds/field_popup.h"
 #include "framework/kinds/picture_window.h"
 #include "framework/kinds/record_window.h"
-#include "trade/own_barcodes.h"
-#include "trade/stock.h"
+#include "trade/goods/own_barcodes.h"
+#include "trade/goods/stock.h"
 
 using namespace field;
 

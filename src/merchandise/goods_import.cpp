@@ -1,7 +1,7 @@
 #include "core/format.h"
 #include "framework/kinds/record_import_window.h"
 #include "store/slices.h"
-#include "trade/stock.h"
+#include "trade/goods/stock.h"
 
 namespace {
 /// A sheet that was imported before, and comes again with new prices, still holds the costs of that day.

@@ -1,5 +1,5 @@
 #include "framework/kinds/query_dialog.h"
-#include "trade/goods_code.h"
+#include "trade/goods/goods_code.h"
 
 using namespace field;
 

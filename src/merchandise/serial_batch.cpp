@@ -4,7 +4,7 @@
 #include "framework/kinds/picker.h"
 #include "framework/widgets/theme.h"
 #include "store/rows.h"
-#include "trade/serials.h"
+#include "trade/goods/serials.h"
 #include <QKeyEvent>
 #include <QPushButton>
 

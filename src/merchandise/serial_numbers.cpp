@@ -1,7 +1,7 @@
 #include "framework/forms/field_extras.h"
 #include "framework/kinds/help_buttons.h"
 #include "framework/kinds/module_menu.h"
-#include "trade/serials.h"
+#include "trade/goods/serials.h"
 
 using namespace field;
 

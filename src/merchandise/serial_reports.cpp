@@ -1,6 +1,6 @@
 #include "framework/printing/report_window.h"
 #include "merchandise/serial_rows.h"
-#include "trade/serials.h"
+#include "trade/goods/serials.h"
 
 using namespace field;
 using enum ReportColumn::Show;

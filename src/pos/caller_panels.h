@@ -1,5 +1,5 @@
 #pragma once
-#include "trade/calls.h"
+#include "trade/customers/calls.h"
 #include <QWidget>
 #include <thread>
 

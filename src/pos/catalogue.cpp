@@ -6,7 +6,7 @@
 #include "framework/widgets/key.h"
 #include "framework/widgets/theme.h"
 #include "framework/widgets/tile.h"
-#include "trade/price.h"
+#include "trade/sale/price.h"
 #include <QButtonGroup>
 #include <QGridLayout>
 

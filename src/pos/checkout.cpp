@@ -10,10 +10,10 @@
 #include "pos/points_script.h"
 #include "receipts/invoice_paper.h"
 #include "receipts/receipt.h"
-#include "trade/discounts.h"
-#include "trade/invoice_plan.h"
-#include "trade/new_sale.h"
-#include "trade/save.h"
+#include "trade/invoice/invoice_plan.h"
+#include "trade/sale/discounts.h"
+#include "trade/sale/new_sale.h"
+#include "trade/stored_sale/save.h"
 #include <QDir>
 #include <QScopeGuard>
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "devices/customer_display.h"
 #include "framework/widgets/desk.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 // The checkout: from the open sale to the stored one and its papers.
 

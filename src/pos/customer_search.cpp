@@ -5,7 +5,7 @@
 #include "core/format.h"
 #include "framework/forms/form.h"
 #include "framework/widgets/theme.h"
-#include "trade/sale_customer.h"
+#include "trade/sale/sale_customer.h"
 #include <QBoxLayout>
 
 using theme::px;

@@ -2,7 +2,7 @@
 #include "framework/widgets/list_with_details.h"
 #include "framework/widgets/theme.h"
 #include "pos/sales_window.h"
-#include "trade/held.h"
+#include "trade/stored_sale/held.h"
 #include <QLabel>
 #include <QTableView>
 

@@ -8,7 +8,7 @@
 #include "framework/widgets/window_care.h"
 #include "pos/sale_scripts.h"
 #include "schema/schema.h"
-#include "trade/line_changes.h"
+#include "trade/sale/line_changes.h"
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>

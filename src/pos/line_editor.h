@@ -1,7 +1,7 @@
 #pragma once
 #include "framework/widgets/desk.h"
 #include "pos/sales_panel.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 class QLabel;
 class QLineEdit;

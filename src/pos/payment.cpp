@@ -10,10 +10,10 @@
 #include "framework/widgets/window_script.h"
 #include "pos/checkout.h"
 #include "pos/missed_scans.h"
-#include "trade/balances.h"
-#include "trade/invoice_plan.h"
-#include "trade/ledger.h"
-#include "trade/new_sale.h"
+#include "trade/customers/balances.h"
+#include "trade/customers/ledger.h"
+#include "trade/invoice/invoice_plan.h"
+#include "trade/sale/new_sale.h"
 #include <QButtonGroup>
 #include <QGridLayout>
 #include <QLabel>

@@ -2,7 +2,7 @@
 #include "devices/customer_display.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/key.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 #include <QDialog>
 #include <QTimer>
 

@@ -1,7 +1,7 @@
 #include "pos/quick_input.h"
 #include "core/attempt.h"
 #include "framework/widgets/theme.h"
-#include "trade/line_changes.h"
+#include "trade/sale/line_changes.h"
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>

@@ -9,7 +9,7 @@
 #include "framework/widgets/window_care.h"
 #include "pos/sale_scripts.h"
 #include "store/rows.h"
-#include "trade/goods_code.h"
+#include "trade/goods/goods_code.h"
 
 using theme::px;
 

@@ -2,9 +2,9 @@
 #include "core/format.h"
 #include "core/lookup.h"
 #include "framework/widgets/theme.h"
-#include "trade/invoice_plan.h"
-#include "trade/points.h"
-#include "trade/unpaid.h"
+#include "trade/customers/points.h"
+#include "trade/customers/unpaid.h"
+#include "trade/invoice/invoice_plan.h"
 #include <QLabel>
 #include <QTimer>
 

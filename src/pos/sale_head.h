@@ -1,5 +1,5 @@
 #pragma once
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 #include <QWidget>
 #include <map>
 

@@ -1,8 +1,8 @@
 #include "pos/sale_scripts.h"
 #include "framework/scripts/script.h"
 #include "framework/scripts/script_library.h"
-#include "trade/add_goods.h"
-#include "trade/price.h"
+#include "trade/sale/add_goods.h"
+#include "trade/sale/price.h"
 #include <QJSEngine>
 #include <cmath>
 

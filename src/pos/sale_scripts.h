@@ -1,6 +1,6 @@
 #pragma once
 #include "core/shop.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 /// What an installation's own scripts calculate for the open sale. They throw a Refusal when there is no such
 /// script, and ScriptError.

@@ -8,11 +8,11 @@
 #include "pos/missed_scans.h"
 #include "pos/quick_input.h"
 #include "pos/sales_window.h"
-#include "trade/add_goods.h"
-#include "trade/discounts.h"
-#include "trade/goods_code.h"
-#include "trade/line_changes.h"
-#include "trade/sale_customer.h"
+#include "trade/goods/goods_code.h"
+#include "trade/sale/add_goods.h"
+#include "trade/sale/discounts.h"
+#include "trade/sale/line_changes.h"
+#include "trade/sale/sale_customer.h"
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QLabel>

@@ -14,13 +14,13 @@
 #include "pos/sales_window.h"
 #include "pos/shift_change.h"
 #include "receipts/receipt.h"
-#include "trade/add_goods.h"
-#include "trade/discounts.h"
-#include "trade/held.h"
-#include "trade/line_changes.h"
-#include "trade/new_sale.h"
-#include "trade/sale_customer.h"
-#include "trade/save.h"
+#include "trade/sale/add_goods.h"
+#include "trade/sale/discounts.h"
+#include "trade/sale/line_changes.h"
+#include "trade/sale/new_sale.h"
+#include "trade/sale/sale_customer.h"
+#include "trade/stored_sale/held.h"
+#include "trade/stored_sale/save.h"
 #include <QLineEdit>
 #include <QStackedWidget>
 

@@ -7,9 +7,9 @@
 #include "pos/quick_input.h"
 #include "pos/sale_head.h"
 #include "pos/sales_window.h"
-#include "trade/add_goods.h"
-#include "trade/discounts.h"
-#include "trade/sale_customer.h"
+#include "trade/sale/add_goods.h"
+#include "trade/sale/discounts.h"
+#include "trade/sale/sale_customer.h"
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QLineEdit>

@@ -3,7 +3,7 @@
 #include "framework/widgets/desk.h"
 #include "framework/widgets/key.h"
 #include "pos/checkout.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 #include <QDialog>
 #include <span>
 

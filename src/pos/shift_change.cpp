@@ -2,7 +2,7 @@
 #include "framework/forms/dialog.h"
 #include "framework/kinds/staff_check.h"
 #include "framework/widgets/theme.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 #include <QLabel>
 #include <QPushButton>
 

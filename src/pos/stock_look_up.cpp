@@ -4,7 +4,7 @@
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "pos/sale_dialogs.h"
-#include "trade/goods_code.h"
+#include "trade/goods/goods_code.h"
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTableView>

@@ -6,10 +6,10 @@
 #include "framework/paper/report_print.h"
 #include "receipts/receipt_script.h"
 #include "store/rows.h"
-#include "trade/invoice_plan.h"
-#include "trade/invoice_use.h"
-#include "trade/sale_customer.h"
-#include "trade/tax.h"
+#include "trade/invoice/invoice_plan.h"
+#include "trade/invoice/invoice_use.h"
+#include "trade/sale/sale_customer.h"
+#include "trade/sale/tax.h"
 #include <QPrinter>
 
 namespace {

@@ -8,9 +8,9 @@
 #include "receipts/form_invoice.h"
 #include "receipts/roll_invoice.h"
 #include "store/rows.h"
-#include "trade/einvoice_files.h"
-#include "trade/sale_customer.h"
-#include "trade/tax.h"
+#include "trade/invoice/einvoice_files.h"
+#include "trade/sale/sale_customer.h"
+#include "trade/sale/tax.h"
 #include <algorithm>
 #include <functional>
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "receipts/papers.h"
-#include "trade/invoice_plan.h"
+#include "trade/invoice/invoice_plan.h"
 
 /// The texts of the three codes on the proof of an e-invoice.
 struct InvoiceCodes {

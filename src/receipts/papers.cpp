@@ -3,8 +3,8 @@
 #include "core/lookup.h"
 #include "core/shop.h"
 #include "store/rows.h"
-#include "trade/invoice_use.h"
-#include "trade/sale.h"
+#include "trade/invoice/invoice_use.h"
+#include "trade/sale/sale.h"
 
 namespace {
 /// The book in use, unless the number is from an earlier one, as on a paper printed again.

@@ -6,9 +6,9 @@
 #include "framework/paper/layout_file.h"
 #include "receipts/receipt_script.h"
 #include "store/rows.h"
-#include "trade/discounts.h"
-#include "trade/sale_customer.h"
-#include "trade/weight.h"
+#include "trade/goods/weight.h"
+#include "trade/sale/discounts.h"
+#include "trade/sale/sale_customer.h"
 #include <algorithm>
 
 namespace {

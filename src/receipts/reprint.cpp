@@ -2,7 +2,7 @@
 #include "receipts/invoice_paper.h"
 #include "receipts/receipt.h"
 #include "store/rows.h"
-#include "trade/invoice_plan.h"
+#include "trade/invoice/invoice_plan.h"
 
 namespace {
 SalePaper paperOf(Shop &shop, const QString &tradeno) {

@@ -1,9 +1,9 @@
 #include "receipts/roll_invoice.h"
 #include "base/big5.h"
 #include "devices/invoice_printer.h"
-#include "trade/invoice_plan.h"
-#include "trade/sale_customer.h"
-#include "trade/tax.h"
+#include "trade/invoice/invoice_plan.h"
+#include "trade/sale/sale_customer.h"
+#include "trade/sale/tax.h"
 
 QStringList rollLine(const QString &left, const QString &right) {
     const int room = roll::width - big5::width(right);

@@ -1,8 +1,8 @@
 #include "framework/kinds/module_menu.h"
 #include "framework/printing/report_window.h"
 #include "reports/day_summary.h"
-#include "trade/new_sale.h"
-#include "trade/stock.h"
+#include "trade/goods/stock.h"
+#include "trade/sale/new_sale.h"
 
 using namespace field;
 using enum ReportColumn::Show;

@@ -1,7 +1,7 @@
 #include "reports/day_summary.h"
 #include "framework/forms/criteria.h"
 #include "store/rows.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 namespace {
 /// Printed whenever a sale used them, even if their sum is 0.

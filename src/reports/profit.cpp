@@ -3,8 +3,8 @@
 #include "framework/printing/report_window.h"
 #include "reports/sold_lines.h"
 #include "store/sorted_read.h"
-#include "trade/average_cost.h"
-#include "trade/sale.h"
+#include "trade/inventory/average_cost.h"
+#include "trade/sale/sale.h"
 
 using enum ReportColumn::Show;
 

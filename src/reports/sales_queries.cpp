@@ -3,7 +3,7 @@
 #include "framework/printing/report_window.h"
 #include "reports/sold_lines.h"
 #include "store/sorted_read.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 using enum ReportColumn::Show;
 using List = ListColumn;

@@ -108,4 +108,10 @@ std::vector<Table> schema::documentsTables() { return {
     C("seqno", 10)
 }},
 
+// The last run of each window that exchanges data, for each kind of data.
+{"ST", "lastrun", {
+    C("runno", 20),              // window and number of the kind
+    D("datadate")
+}},
+
 }; }

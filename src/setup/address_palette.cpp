@@ -3,7 +3,7 @@
 #include "framework/widgets/hot_key.h"
 #include "framework/widgets/key.h"
 #include "framework/widgets/theme.h"
-#include "trade/addresses.h"
+#include "trade/customers/addresses.h"
 #include <QFrame>
 #include <QGridLayout>
 #include <QLineEdit>

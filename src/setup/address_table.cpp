@@ -8,7 +8,7 @@
 #include "setup/address_palette.h"
 #include "setup/window_list.h"
 #include "store/rows.h"
-#include "trade/addresses.h"
+#include "trade/customers/addresses.h"
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>

@@ -5,7 +5,7 @@
 #include "setup/settings_controls.h"
 #include "setup/sms_balance.h"
 #include "setup/window_list.h"
-#include "trade/invoice_plan.h"
+#include "trade/invoice/invoice_plan.h"
 
 // One page for each module. Menus open a page by its number, so their order in addAdvancedSettings stays.
 

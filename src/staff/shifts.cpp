@@ -1,6 +1,6 @@
 #include "framework/kinds/query_dialog.h"
 #include "framework/kinds/record_window.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 using namespace field;
 

@@ -4,7 +4,7 @@
 #include "framework/kinds/staff_check.h"
 #include "framework/printing/report_window.h"
 #include "framework/widgets/theme.h"
-#include "trade/attendance.h"
+#include "trade/staff/attendance.h"
 #include <QLabel>
 #include <QPushButton>
 #include <QTableView>

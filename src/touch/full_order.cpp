@@ -4,7 +4,7 @@
 #include "store/rows.h"
 #include "touch/choices.h"
 #include "touch/promotions.h"
-#include "trade/price.h"
+#include "trade/sale/price.h"
 #include <algorithm>
 
 namespace touch {

@@ -1,5 +1,5 @@
 #include "touch/host.h"
-#include "trade/new_sale.h"
+#include "trade/sale/new_sale.h"
 
 namespace touch {
 Host::Host(const Desk &desk, Options options)

@@ -1,7 +1,7 @@
 #include "touch/order.h"
 #include "base/big5.h"
 #include "devices/weighing.h"
-#include "trade/stock.h"
+#include "trade/goods/stock.h"
 
 namespace touch {
 namespace {

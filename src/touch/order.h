@@ -1,6 +1,6 @@
 #pragma once
 #include "touch/host.h"
-#include "trade/weight.h"
+#include "trade/goods/weight.h"
 
 /// What all buttons that sell have in common: how a touch changes the sale, how its lines are added, and how
 /// it ends.

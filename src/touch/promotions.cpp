@@ -1,6 +1,6 @@
 #include "touch/promotions.h"
 #include "store/rows.h"
-#include "trade/discounts.h"
+#include "trade/sale/discounts.h"
 #include <algorithm>
 
 namespace touch {

@@ -1,7 +1,7 @@
 #include "touch/tile_goods.h"
 #include "core/format.h"
-#include "trade/goods_code.h"
-#include "trade/price.h"
+#include "trade/goods/goods_code.h"
+#include "trade/sale/price.h"
 
 namespace touch {
 namespace {

@@ -6,7 +6,7 @@
 #include "store/rows.h"
 #include "touch/promotions.h"
 #include "touch/tile_goods.h"
-#include "trade/line_changes.h"
+#include "trade/sale/line_changes.h"
 #include <QFileInfo>
 #include <algorithm>
 

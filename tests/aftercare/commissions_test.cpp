@@ -1,6 +1,6 @@
 #include "support/report_desk.h"
 #include "support/test_sales.h"
-#include "trade/void.h"
+#include "trade/stored_sale/void.h"
 
 TEST(Commissions, RatesGoIntoTheSaleAndReportsCountAmountsBeforeTax) {
     ReportDesk office;

@@ -1,8 +1,8 @@
 #include "framework/forms/line_grid.h"
 #include "support/report_desk.h"
 #include "support/test_sales.h"
-#include "trade/unpaid.h"
-#include "trade/void.h"
+#include "trade/customers/unpaid.h"
+#include "trade/stored_sale/void.h"
 
 namespace {
 struct ReceivablesTest : testing::Test, ReportDesk {

@@ -1,10 +1,10 @@
 #include "support/report_desk.h"
 #include "support/test_sales.h"
-#include "trade/invoice_book.h"
-#include "trade/returns.h"
-#include "trade/sale_repair.h"
-#include "trade/unpaid.h"
-#include "trade/void.h"
+#include "trade/customers/unpaid.h"
+#include "trade/invoice/invoice_book.h"
+#include "trade/stored_sale/returns.h"
+#include "trade/stored_sale/sale_repair.h"
+#include "trade/stored_sale/void.h"
 
 namespace {
 struct RepairTest : testing::Test, ReportDesk {

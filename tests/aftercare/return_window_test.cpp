@@ -3,7 +3,7 @@
 #include "pos/sales_window.h"
 #include "support/report_desk.h"
 #include "support/test_sales.h"
-#include "trade/goods_code.h"
+#include "trade/goods/goods_code.h"
 #include <QPushButton>
 #include <QTableView>
 

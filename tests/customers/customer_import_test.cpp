@@ -1,8 +1,8 @@
 #include "support/source_file.h"
 #include "support/test_outside.h"
 #include "support/whole_program.h"
-#include "trade/ledger.h"
-#include "trade/stock.h"
+#include "trade/customers/ledger.h"
+#include "trade/goods/stock.h"
 #include <QLabel>
 #include <QLineEdit>
 

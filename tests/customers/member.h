@@ -1,6 +1,6 @@
 #pragma once
 #include "support/whole_program.h"
-#include "trade/ledger.h"
+#include "trade/customers/ledger.h"
 #include "trade/sample/sample.h"
 #include <QPlainTextEdit>
 

@@ -2,8 +2,8 @@
 #include "customers/member.h"
 #include "pos/sales_window.h"
 #include "support/test_outside.h"
-#include "trade/returns.h"
-#include "trade/void.h"
+#include "trade/stored_sale/returns.h"
+#include "trade/stored_sale/void.h"
 
 namespace {
 /// A002 costs this member 361 dollars. A hundred dollars earn one point, which pays one dollar.

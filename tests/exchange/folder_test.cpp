@@ -1,8 +1,8 @@
 #include "exchange/exchange.h"
-#include "trade/carry_forward.h"
-#include "trade/ledger.h"
-#include "trade/movements.h"
-#include "trade/unpaid.h"
+#include "trade/customers/ledger.h"
+#include "trade/customers/unpaid.h"
+#include "trade/inventory/carry_forward.h"
+#include "trade/inventory/movements.h"
 
 using namespace kinds;
 
@@ -236,6 +236,35 @@ TEST_F(FolderTest, AnInvoiceThatWasTypedOrCorrectedSinceOutlastsTheCopyThatComes
                                   "本店:3/16 總計 0 發票 AB3\n對方:3/16 總計 0 發票 AB1"}));
     EXPECT_EQ(here("SELECT idno, crdpay FROM outp UNION ALL SELECT tradeno, recpno FROM inp"),
               "04595257 100|P AB2|Q AB3");
+}
+
+TEST_F(FolderTest, WhatWasCorrectedSinceIsNamedAndStays) {
+    shop.settings.set(Setting::xfer_folder_dept, "");
+    const struct {
+        int kind;
+        const char *field;
+        Value value;
+        const char *named;
+    } cases[] = {{Sales, "comm2", 50, "佣金(二) 50"},
+                 {Sales, "carryid", "/AB12345", "載具 /AB12345"},
+                 {Purchases, "monthsec", "11504", "帳款月份 11504"},
+                 {Purchases, "paydate", today, "付款日期 2026-03-16"},
+                 {Purchases, "remark", "換貨", "備註 換貨"}};
+    for (const auto &[kind, field, value, named] : cases) {
+        const char *table = dataKind(kind).table;
+        shop.add(table, {{"tradeno", field}, {"tradedate", today}});
+        send(kind);
+        shop.store.write([&] {
+            shop.store.execute(QString("UPDATE %1 SET %2=? WHERE tradeno='%2'").arg(table, field), {value});
+        });
+        QStringList asked;
+        moved(*fetchFromFolder(shop), kind, {today, today}, [&](const QString &question) {
+            asked << question.section('\n', 1, 1);
+            return false;
+        });
+        EXPECT_TRUE(asked.contains(QString("本店:3/16 總計 0 ") + named)) << field;
+        EXPECT_EQ(here(QString("SELECT %1 FROM %2 WHERE tradeno='%1'").arg(field, table)), value.text());
+    }
 }
 
 TEST_F(FolderTest, GoodsKeepTheAverageCostOfTheShopThatBuysThem) {

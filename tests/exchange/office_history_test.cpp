@@ -2,7 +2,7 @@
 #include "exchange/exchange.h"
 #include "framework/widgets/row_list.h"
 #include "support/test_desk.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 namespace {
 struct OfficeHistoryTest : testing::Test, TestDesk {

@@ -1,11 +1,11 @@
 #include "exchange/exchange.h"
 #include "exchange/last_run.h"
 #include "store/rows.h"
-#include "trade/ledger.h"
-#include "trade/movements.h"
-#include "trade/purchase.h"
-#include "trade/unpaid.h"
-#include "trade/void.h"
+#include "trade/customers/ledger.h"
+#include "trade/customers/unpaid.h"
+#include "trade/inventory/movements.h"
+#include "trade/inventory/purchase.h"
+#include "trade/stored_sale/void.h"
 #include <random>
 
 namespace {
@@ -28,7 +28,7 @@ struct Deal {
 };
 
 /// Three shops that share their members. Each transfers at its own time of the evening, for the days that the
-/// windows propose: with the head office, or with the folder of the first shop.
+/// windows propose: with the head office, or with the folder of the first shop. Now and then one can't.
 struct ThreeShops {
     static constexpr int count = 3;
     TestShop shops[count];
@@ -172,7 +172,7 @@ struct ThreeShops {
         const auto begin = way == Way::Folders ? (down ? fetchFromFolder : sendToFolder)
                                                : (down ? downloadFromOffice : uploadToOffice);
         for (const int kind : {kinds::Sales, kinds::Purchases}) {
-            const LastRun last(window, dataKind(kind), false);
+            const LastRun last(window, dataKind(kind), down ? 7 : 1);
             const Days days{since.isValid() ? since : last.firstOfNext(shops[at]), day};
             for (bool done = false; !done;) done = moves(*begin(shops[at]), kind, days);
             last.note(shops[at], days);
@@ -223,7 +223,7 @@ struct ThreeShops {
             for (int i = upTo(3); i > 0; --i) trade(at);
         for (int at = 0; at < count; ++at) {
             for (int i = 0; i < 6; ++i) changeOne(at);
-            transfer(at);
+            if (day == today || !oneIn(6)) transfer(at); // else its line is down all evening
         }
     }
 
@@ -273,7 +273,7 @@ TEST(ThreeShopsTest, AgreeAfterTwoWeeksOfTradeSlipsAndBrokenTransfers) {
                 if (evening == 4) at.shareMembers();
                 at.openOn(at.day.addDays(1));
             }
-            for (int shop = 0; shop < at.count; ++shop) at.transfer(shop);
+            for (const int shop : {0, 1, 2, 0, 1}) at.transfer(shop);
             at.recompute();
             for (TestShop &shop : at.shops) EXPECT_EQ(ThreeShops::held(shop.store), at.wanted());
         }

@@ -1,6 +1,6 @@
 #include "exchange/exchange.h"
 #include "exchange/office_side.h"
-#include "trade/unpaid.h"
+#include "trade/customers/unpaid.h"
 
 using namespace kinds;
 

@@ -1,7 +1,7 @@
 #include "base/big5.h"
 #include "inventory/stock_desk.h"
-#include "trade/count.h"
-#include "trade/stock.h"
+#include "trade/goods/stock.h"
+#include "trade/inventory/count.h"
 #include <QLineEdit>
 #include <QTableView>
 

@@ -1,9 +1,9 @@
 #include "inventory/stock_desk.h"
 #include "store/rows.h"
 #include "support/test_cashier.h"
-#include "trade/count.h"
-#include "trade/returns.h"
-#include "trade/void.h"
+#include "trade/inventory/count.h"
+#include "trade/stored_sale/returns.h"
+#include "trade/stored_sale/void.h"
 
 namespace {
 /// A shop in which all that moves stock happens at random, over some weeks.

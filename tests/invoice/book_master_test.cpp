@@ -1,6 +1,6 @@
 #include "base/big5.h"
 #include "invoice_desk.h"
-#include "trade/invoice_book.h"
+#include "trade/invoice/invoice_book.h"
 
 using BookMasterTest = InvoiceDesk;
 

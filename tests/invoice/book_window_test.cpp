@@ -1,5 +1,5 @@
 #include "invoice_desk.h"
-#include "trade/invoice_book.h"
+#include "trade/invoice/invoice_book.h"
 #include <QLabel>
 
 namespace {

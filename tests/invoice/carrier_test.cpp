@@ -1,6 +1,6 @@
 #include "base/big5.h"
 #include "invoice_desk.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 namespace {
 struct CarrierTest : InvoiceDesk {

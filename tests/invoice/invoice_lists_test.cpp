@@ -1,7 +1,7 @@
 #include "invoice_desk.h"
 #include "receipts/form_invoice.h"
 #include "support/test_cashier.h"
-#include "trade/einvoice_files.h"
+#include "trade/invoice/einvoice_files.h"
 
 namespace {
 struct InvoiceListsTest : InvoiceDesk {

@@ -1,6 +1,6 @@
 #include "invoice_desk.h"
 #include "support/test_outside.h"
-#include "trade/invoice_book.h"
+#include "trade/invoice/invoice_book.h"
 
 namespace {
 struct TransferTest : InvoiceDesk {

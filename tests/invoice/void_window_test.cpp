@@ -1,5 +1,5 @@
 #include "invoice_desk.h"
-#include "trade/void.h"
+#include "trade/stored_sale/void.h"
 
 using VoidWindowTest = InvoiceDesk;
 

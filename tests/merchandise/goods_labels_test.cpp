@@ -1,7 +1,7 @@
 #include "base/big5.h"
 #include "support/test_outside.h"
 #include "support/whole_program.h"
-#include "trade/goods_code.h"
+#include "trade/goods/goods_code.h"
 
 namespace {
 struct GoodsLabelsTest : WholeProgram {

@@ -3,8 +3,8 @@
 #include "framework/forms/picture_box.h"
 #include "framework/kinds/record_window.h"
 #include "support/test_desk.h"
+#include "trade/goods/stock.h"
 #include "trade/sample/sample.h"
-#include "trade/stock.h"
 #include <QFileDialog>
 #include <QTableView>
 #include <QToolButton>

@@ -3,11 +3,11 @@
 #include "pos/checkout.h"
 #include "pos/printer_check.h"
 #include "support/test_desk.h"
-#include "trade/discounts.h"
-#include "trade/held.h"
-#include "trade/invoice_book.h"
-#include "trade/new_sale.h"
+#include "trade/invoice/invoice_book.h"
+#include "trade/sale/discounts.h"
+#include "trade/sale/new_sale.h"
 #include "trade/sample/sample.h"
+#include "trade/stored_sale/held.h"
 #include <QLineEdit>
 #include <QPrinter>
 

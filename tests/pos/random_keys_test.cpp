@@ -1,6 +1,6 @@
 #include "all_windows.h"
 #include "pos/test_till.h"
-#include "trade/invoice_book.h"
+#include "trade/invoice/invoice_book.h"
 #include <QPointer>
 #include <QRandomGenerator>
 

@@ -4,7 +4,7 @@
 #include "merchandise/window_list.h"
 #include "pos/sales_lines.h"
 #include "pos/test_till.h"
-#include "trade/invoice_book.h"
+#include "trade/invoice/invoice_book.h"
 #include <QTableView>
 
 using SalesWindowTest = TestTill;

@@ -10,7 +10,7 @@
 #include "support/test_cashier.h"
 #include "support/test_sales.h"
 #include "support/test_terminal.h"
-#include "trade/invoice_use.h"
+#include "trade/invoice/invoice_use.h"
 #include <QPrinter>
 #include <thread>
 

@@ -5,8 +5,8 @@
 #include "support/report_desk.h"
 #include "support/test_outside.h"
 #include "support/test_sales.h"
-#include "trade/returns.h"
-#include "trade/void.h"
+#include "trade/stored_sale/returns.h"
+#include "trade/stored_sale/void.h"
 
 namespace {
 /// One day with every tender, a void, two returns and a change of shift; and a sale on the day before.

@@ -3,8 +3,8 @@
 #include "reports/window_list.h"
 #include "support/test_desk.h"
 #include "support/test_sales.h"
-#include "trade/refund.h"
-#include "trade/returns.h"
+#include "trade/stored_sale/refund.h"
+#include "trade/stored_sale/returns.h"
 #include <QLabel>
 #include <QTableView>
 

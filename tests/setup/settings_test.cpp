@@ -5,7 +5,7 @@
 #include "setup/settings_desk.h"
 #include "setup/window_list.h"
 #include "support/test_outside.h"
-#include "trade/invoice_plan.h"
+#include "trade/invoice/invoice_plan.h"
 #include "trade/sample/sample.h"
 #include <QColorDialog>
 #include <QComboBox>

@@ -1,9 +1,9 @@
 #pragma once
 #include "support/test_shop.h"
-#include "trade/held.h"
-#include "trade/invoice_book.h"
-#include "trade/new_sale.h"
-#include "trade/save.h"
+#include "trade/invoice/invoice_book.h"
+#include "trade/sale/new_sale.h"
+#include "trade/stored_sale/held.h"
+#include "trade/stored_sale/save.h"
 #include <QRandomGenerator>
 
 /// A shop with ten goods of every tax kind, an invoice book, and somebody who sells at random.

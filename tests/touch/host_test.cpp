@@ -5,10 +5,10 @@
 #include "receipts/receipt.h"
 #include "touch/example/example_window.h"
 #include "touch/test_restaurant.h"
-#include "trade/add_goods.h"
-#include "trade/new_sale.h"
-#include "trade/returns.h"
-#include "trade/save.h"
+#include "trade/sale/add_goods.h"
+#include "trade/sale/new_sale.h"
+#include "trade/stored_sale/returns.h"
+#include "trade/stored_sale/save.h"
 #include <QTabWidget>
 
 namespace {

@@ -4,8 +4,8 @@
 #include "touch/menus.h"
 #include "touch/test_restaurant.h"
 #include "touch/tile_sale.h"
-#include "trade/discounts.h"
-#include "trade/line_changes.h"
+#include "trade/sale/discounts.h"
+#include "trade/sale/line_changes.h"
 #include <QHBoxLayout>
 
 namespace {

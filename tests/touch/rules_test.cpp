@@ -6,7 +6,7 @@
 #include "touch/seating.h"
 #include "touch/test_restaurant.h"
 #include "touch/tile_sale.h"
-#include "trade/held.h"
+#include "trade/stored_sale/held.h"
 
 TEST(Promotions, runWithinTheirDatesAndHours) {
     const Row row{{"begdate", QDate(2026, 3, 1)},

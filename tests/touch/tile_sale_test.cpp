@@ -6,7 +6,7 @@
 #include "touch/test_restaurant.h"
 #include "touch/tile_sale.h"
 #include "touch/tiles.h"
-#include "trade/line_changes.h"
+#include "trade/sale/line_changes.h"
 #include <QContextMenuEvent>
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "support/test_shop.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 
 /// A shop with some goods and a sale that has just begun: tax on top, 5 %, whole dollars.
 struct OpenSale : testing::Test {

@@ -3,7 +3,7 @@
 #include "store/data_folder.h"
 #include "store/journal.h"
 #include "support/test_cashier.h"
-#include "trade/add_goods.h"
+#include "trade/sale/add_goods.h"
 #include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QThread>

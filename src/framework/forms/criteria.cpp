@@ -1,8 +1,8 @@
 #include "framework/forms/criteria.h"
 #include "base/dates.h"
 #include "core/format.h"
-#include "trade/new_sale.h"
-#include "trade/sale.h"
+#include "trade/sale/new_sale.h"
+#include "trade/sale/sale.h"
 
 Condition operator&&(Condition first, const Condition &second) {
     if (first.sql == "1") return second;

@@ -1,6 +1,6 @@
 #include "framework/paper/barcode.h"
 #include "base/digits.h"
-#include "trade/own_barcodes.h"
+#include "trade/goods/own_barcodes.h"
 #include <QPainter>
 #include <memory>
 #include <zint.h>

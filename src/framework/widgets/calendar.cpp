@@ -5,7 +5,7 @@
 #include "framework/widgets/button_row.h"
 #include "framework/widgets/desk.h"
 #include "framework/widgets/theme.h"
-#include "trade/new_sale.h"
+#include "trade/sale/new_sale.h"
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLabel>

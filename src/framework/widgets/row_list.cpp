@@ -2,7 +2,7 @@
 #include "core/format.h"
 #include "framework/widgets/button_row.h"
 #include "framework/widgets/theme.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 #include <QEvent>
 #include <QHeaderView>
 #include <QScrollBar>

@@ -5,8 +5,8 @@
 #include "framework/widgets/row_list.h"
 #include "framework/widgets/theme.h"
 #include "touch/floor_map.h"
-#include "trade/new_sale.h"
-#include "trade/save.h"
+#include "trade/sale/new_sale.h"
+#include "trade/stored_sale/save.h"
 #include <QGridLayout>
 #include <QLabel>
 #include <QTabWidget>

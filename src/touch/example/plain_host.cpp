@@ -5,7 +5,7 @@
 #include "touch/compact_order.h"
 #include "touch/menus.h"
 #include "touch/order.h"
-#include "trade/line_changes.h"
+#include "trade/sale/line_changes.h"
 #include <QLabel>
 
 using namespace touch;

@@ -1,13 +1,13 @@
 #include "trade/sample/stock.h"
 #include "core/numbers.h"
-#include "trade/count.h"
-#include "trade/invoice_book.h"
-#include "trade/invoice_use.h"
-#include "trade/purchase.h"
-#include "trade/purchase_line.h"
-#include "trade/sale.h"
-#include "trade/serials.h"
-#include "trade/stock.h"
+#include "trade/goods/serials.h"
+#include "trade/goods/stock.h"
+#include "trade/inventory/count.h"
+#include "trade/inventory/purchase.h"
+#include "trade/inventory/purchase_line.h"
+#include "trade/invoice/invoice_book.h"
+#include "trade/invoice/invoice_use.h"
+#include "trade/sale/sale.h"
 
 namespace {
 /// A purchase as the back office types it, at the standard costs of the goods.

@@ -1,10 +1,10 @@
 #include "trade/sample/till.h"
-#include "trade/add_goods.h"
-#include "trade/line_changes.h"
-#include "trade/new_sale.h"
-#include "trade/sale_customer.h"
+#include "trade/sale/add_goods.h"
+#include "trade/sale/line_changes.h"
+#include "trade/sale/new_sale.h"
+#include "trade/sale/sale_customer.h"
 #include "trade/sample/stock.h"
-#include "trade/save.h"
+#include "trade/stored_sale/save.h"
 
 namespace sample {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/shop.h"
-#include "trade/sale.h"
+#include "trade/sale/sale.h"
 #include <QRandomGenerator>
 
 namespace sample {

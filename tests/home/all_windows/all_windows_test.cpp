@@ -6,8 +6,8 @@
 #include "home/sign_in.h"
 #include "support/report_desk.h"
 #include "support/test_outside.h"
-#include "trade/add_goods.h"
-#include "trade/new_sale.h"
+#include "trade/sale/add_goods.h"
+#include "trade/sale/new_sale.h"
 #include "trade/sample/sample.h"
 #include "window_faults.h"
 #include <QCheckBox>

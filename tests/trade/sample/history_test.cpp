@@ -1,9 +1,9 @@
 #include "support/test_sales.h"
-#include "trade/add_goods.h"
-#include "trade/carry_forward.h"
-#include "trade/einvoice_files.h"
-#include "trade/ledger.h"
-#include "trade/movements.h"
+#include "trade/customers/ledger.h"
+#include "trade/inventory/carry_forward.h"
+#include "trade/inventory/movements.h"
+#include "trade/invoice/einvoice_files.h"
+#include "trade/sale/add_goods.h"
 #include "trade/sample/sample.h"
 
 namespace {
