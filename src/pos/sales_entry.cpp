@@ -60,6 +60,7 @@ const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
 void SalesWindow::setStatus(const QString &word) {
     const Meaning *meaning = meaningOf(word);
     m_status = word;
+    if (word == restStatus) m_maybeGoods.clear();
     m_statusLabel->setText(word);
     m_input->setPlaceholderText(meaning ? QString::fromUtf8(meaning->hint) : QString());
     mark(m_statusLabel, "busy", word != restStatus);
@@ -73,7 +74,7 @@ void SalesWindow::enter() {
         meaning = meaningOf(restStatus);
     if (meaning) {
         bool taken = false;
-        const bool went = attempt([&] { taken = (this->*meaning->take)(entry); });
+        const bool went = sellTypedOver() && attempt([&] { taken = (this->*meaning->take)(entry); });
         if (went && taken) {
             m_input->clear();
             if (!editor()) setStatus(restStatus);
@@ -111,6 +112,29 @@ bool SalesWindow::takeWaitingEntry() {
 bool SalesWindow::takeWaitingGoods() {
     const int said = m_said;
     if (m_status == restStatus && isGoods(m_input->text().trimmed())) enter();
+    return m_said == said && closeEditor(true);
+}
+
+/// Takes what waits before the key of that status word acts, or leaves it there as what the key asks for.
+bool SalesWindow::takeEntryBefore(const char *status) {
+    const QString entry = m_input->text().trimmed();
+    const Meaning *last = meaningOf(m_status), *next = meaningOf(QString::fromUtf8(status));
+    const bool goesOn = next && Decimal::parse(entry);
+    if (goesOn && m_status == restStatus && isGoods(entry)) {
+        m_maybeGoods = entry;
+        return true;
+    }
+    // Whoever goes on to another key that asks for a number has pressed the first by a slip.
+    if (goesOn && last && !last->canBeScanned && !next->canBeScanned) return sellTypedOver();
+    // What is selected was refused, or typed for another key that was a slip.
+    const bool answersLastKey = m_status != restStatus && !m_input->hasSelectedText();
+    return answersLastKey ? takeWaitingEntry() : takeWaitingGoods();
+}
+
+bool SalesWindow::sellTypedOver() {
+    if (m_maybeGoods.isEmpty() || !m_input->isModified()) return true;
+    const int said = m_said;
+    sell(std::exchange(m_maybeGoods, {}), EntryRules::typed());
     return m_said == said && closeEditor(true);
 }
 

@@ -91,6 +91,8 @@ private:
     bool takeWaitingEntry();
     /// The same for goods alone, which come before those that are sold next and before what a key does.
     bool takeWaitingGoods();
+    bool takeEntryBefore(const char *status);
+    bool sellTypedOver();
     bool isGoods(const QString &scan) const;
     bool joinsGoods(const QString &scan) const;
     bool sell(const QString &code, const EntryRules &rules);
@@ -145,7 +147,8 @@ private:
     Sale m_sale;
     CustomerDisplay m_display;
     QString m_status;
-    int m_said = 0; ///< counts the messages shown so far
+    QString m_maybeGoods; ///< a number typed before the key that asks for one; goods if another replaces it
+    int m_said = 0;       ///< counts the messages shown so far
     PaymentChoices m_choices;
     bool m_recalled = false;        ///< the open sale was waiting before
     std::optional<Checkout> m_last; ///< the sale before, whose change is still being handed over
