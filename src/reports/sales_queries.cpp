@@ -47,9 +47,10 @@ Rows linesOfSales(const Desk &desk, const Row &chosen, const Going &going) {
     };
     lines.read(desk.shop.store, slicesOf("opitem", "i", chosen, days), add, going);
     if (!chosen["prepeat"].on())
-        blankRepeats(rows, "tradeno2",
-                     {"tradedate2", "tradeno", "tamount2", "schno", "tradetime", "recpno", "amount", "tax",
-                      "tamount"});
+        blankRepeats(
+            rows, "tradeno2",
+            {"tradedate2", "tradeno", "tamount2", "schno", "tradetime", "recpno", "amount", "tax", "tamount"},
+            going);
     return rows;
 }
 

@@ -79,6 +79,10 @@ void removeFields(Rows &rows, const Names &names) {
 }
 
 void blankRepeats(Rows &rows, std::string_view key, const Names &fields) {
+    blankRepeats(rows, key, fields, {});
+}
+
+void blankRepeats(Rows &rows, std::string_view key, const Names &fields, const Going &going) {
     if (rows.empty()) return;
     const auto placeOf = [&](std::string_view name) {
         rows.front()[name]; // throws for a wrong one
@@ -87,9 +91,12 @@ void blankRepeats(Rows &rows, std::string_view key, const Names &fields) {
     const int keyAt = placeOf(key);
     std::vector<int> places;
     for (const std::string &field : fields) places.push_back(placeOf(field));
-    for (size_t at = rows.size(); at-- > 1;)
+    size_t done = 0;
+    for (size_t at = rows.size(); at-- > 1;) {
         if (rows[at].at(keyAt) == rows[at - 1].at(keyAt))
             for (const int place : places) rows[at].set(place, {});
+        keepAlive(going, done);
+    }
 }
 
 Decimal sumOf(const Rows &rows, std::string_view field) {

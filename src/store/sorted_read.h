@@ -6,6 +6,7 @@
 /// it doesn't stop them.
 void sortRows(Rows &rows, const Names &fields, const Going &going);
 void addFields(Rows &rows, const Names &names, const Going &going);
+void blankRepeats(Rows &rows, std::string_view key, const Names &fields, const Going &going);
 
 /// All rows that a statement of readInSlices() finds, sorted by these fields as sortRows() does. They are
 /// incomplete when `going` stopped it.
