@@ -60,7 +60,6 @@ const SalesWindow::Meaning *SalesWindow::meaningOf(const QString &status) {
 void SalesWindow::setStatus(const QString &word) {
     const Meaning *meaning = meaningOf(word);
     m_status = word;
-    if (word == restStatus) m_maybeGoods.clear();
     m_statusLabel->setText(word);
     m_input->setPlaceholderText(meaning ? QString::fromUtf8(meaning->hint) : QString());
     mark(m_statusLabel, "busy", word != restStatus);
@@ -115,27 +114,32 @@ bool SalesWindow::takeWaitingGoods() {
     return m_said == said && closeEditor(true);
 }
 
-/// Takes what waits before the key of that status word acts, or leaves it there as what the key asks for.
 bool SalesWindow::takeEntryBefore(const char *status) {
     const QString entry = m_input->text().trimmed();
     const Meaning *last = meaningOf(m_status), *next = meaningOf(QString::fromUtf8(status));
-    const bool goesOn = next && Decimal::parse(entry);
-    if (goesOn && m_status == restStatus && isGoods(entry)) {
-        m_maybeGoods = entry;
-        return true;
+    if (next && Decimal::parse(entry)) {
+        if (m_status == restStatus) {
+            m_typedFirst = entry;
+            return true;
+        }
+        // Whoever goes on to another key that asks for a number has pressed the first by a slip.
+        if (last && !last->canBeScanned && !next->canBeScanned) return sellTypedOver();
     }
-    // Whoever goes on to another key that asks for a number has pressed the first by a slip.
-    if (goesOn && last && !last->canBeScanned && !next->canBeScanned) return sellTypedOver();
-    // What is selected was refused, or typed for another key that was a slip.
+    // What is selected is left over: refused, or typed before something else was touched.
     const bool answersLastKey = m_status != restStatus && !m_input->hasSelectedText();
     return answersLastKey ? takeWaitingEntry() : takeWaitingGoods();
 }
 
 bool SalesWindow::sellTypedOver() {
-    if (m_maybeGoods.isEmpty() || !m_input->isModified()) return true;
-    const int said = m_said;
-    sell(std::exchange(m_maybeGoods, {}), EntryRules::typed());
-    return m_said == said && closeEditor(true);
+    if (m_typedFirst == m_input->text().trimmed()) return true;
+    const QString first = std::exchange(m_typedFirst, {});
+    return !isGoods(first) || sell(first, EntryRules::typed());
+}
+
+void SalesWindow::chooseLine(int line) {
+    if (!takeWaitingGoods()) return;
+    m_sale.select(line);
+    m_input->selectAll();
 }
 
 /// Whether a scan is goods although a customer or a number is asked for. A member's card may look like the

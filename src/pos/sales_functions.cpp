@@ -114,12 +114,11 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
     const bool aside = function.run == &SalesWindow::more || function.run == &SalesWindow::drawer;
     if (!typing && !ends && !aside && !takeEntryBefore(function.status)) return;
     // What still stands there is what this key asks for: Enter takes it, and typing replaces it.
-    const bool answered = !m_input->text().trimmed().isEmpty();
+    const bool answered = !m_input->text().trimmed().isEmpty() && !m_input->hasSelectedText();
     if (*function.status && (byKey || answered || !function.run)) {
         if (m_quickInput && !m_quickInput->takePrice()) return; // it may be discounted, too
         setStatus(QString::fromUtf8(function.status));
         m_input->selectAll();
-        m_input->setModified(false);
     } else if (*function.window)
         m_desk.with(m_sale).open(function.window);
     else

@@ -123,9 +123,9 @@ QTableView *SalesWindow::makeLines() {
             Qt::QueuedConnection);
     QScroller::grabGesture(lines->viewport(), QScroller::TouchGesture);
     connect(lines, &QTableView::clicked, this, [this](const QModelIndex &index) {
-        const int touched = index.row();
+        const int line = index.row();
         closeEditor();
-        if (takeWaitingGoods()) m_sale.select(touched); // the next key is meant for this line
+        chooseLine(line);
     });
     return lines;
 }
@@ -171,7 +171,7 @@ QWidget *SalesWindow::makeEntry() {
     m_input->setStyleSheet(QString("font-size: %1px; min-height: %2px").arg(px(22)).arg(px(40)));
     connect(m_input, &QLineEdit::returnPressed, this, &SalesWindow::enter);
     connect(m_input, &QLineEdit::textChanged, this, [this](const QString &entry) {
-        if (entry.isEmpty()) m_maybeGoods.clear();
+        if (entry.isEmpty()) m_typedFirst.clear();
     });
     row->addWidget(m_statusLabel);
     row->addWidget(m_input, 1);

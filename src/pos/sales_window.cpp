@@ -114,9 +114,8 @@ void SalesWindow::keyPressEvent(QKeyEvent *event) {
     case Qt::Key_Enter: return;
     default: return QDialog::keyPressEvent(event);
     }
-    if (editor() || m_sale.lineCount() == 0) return;
-    const int line = std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1);
-    if (takeWaitingGoods()) m_sale.select(line); // the next key is meant for this line
+    if (!editor() && m_sale.lineCount() > 0)
+        chooseLine(std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1));
 }
 
 void SalesWindow::reject() {

@@ -275,6 +275,8 @@ TEST_F(SalesWindowTest, GoodsTypedWithoutEnterComeBeforeWhatAKeyDoes) {
          45},
         {"another line to give away, by the arrows",
          [&] { type(*window, "A003\r10"), press(*window, Qt::Key_Up), alt(Qt::Key_5); }, 145},
+        {"a number left over from before a tile",
+         [&] { type(*window, "2"), touch(*window, "Thobj2"), touch(*window, "Shape8"); }, 35},
         {"the rest of a code after a look at more keys",
          [&] { type(*window, "1"), alt(Qt::Key_Z), type(*window, "0\r"), alt(Qt::Key_Z); }, 135},
         {"no goods, but the amount", [&] { type(*window, "20"), alt(Qt::Key_9), type(*window, "\r"); }, 15},
