@@ -197,10 +197,7 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
 }
 
 void SalesWindow::sellTile(const QString &code) {
-    if (takeWaitingGoods()) {
-        if (m_status == restStatus) m_input->clear(); // what is no goods isn't meant for the next key either
-        sell(code, EntryRules::tile());
-    }
+    if (takeWaitingGoods()) sell(code, EntryRules::tile());
     focusEntry();
     m_input->selectAll(); // the next scan would join what was begun before the touch
 }

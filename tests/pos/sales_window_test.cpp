@@ -297,8 +297,6 @@ TEST_F(SalesWindowTest, GoodsTypedWithoutEnterComeBeforeWhatAKeyDoes) {
          [&] { alt(Qt::Key_9), type(*window, "A003"), alt(Qt::Key_5); }, 35},
         {"no goods, but the line",
          [&] { type(*window, "10\r1"), touch(*window, "Shape8"), type(*window, "\r"); }, 100},
-        {"no line, but a number before a tile",
-         [&] { type(*window, "4"), touch(*window, "Thobj3"), touch(*window, "Shape8"); }, 35},
     };
     for (const auto &each : cases) {
         SCOPED_TRACE(each.what);
