@@ -127,7 +127,8 @@ bool SalesWindow::takeEntryBefore(const char *status) {
     }
     // What is selected is left over: refused, or typed before something else was touched.
     const bool answersLastKey = m_status != restStatus && !m_input->hasSelectedText();
-    return answersLastKey ? takeWaitingEntry() : takeWaitingGoods();
+    m_cancelled = false;
+    return (answersLastKey ? takeWaitingEntry() : takeWaitingGoods()) && !m_cancelled;
 }
 
 bool SalesWindow::sellTypedOver() {
@@ -189,6 +190,7 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
     m_missed->entered(code);
     EntryResult result;
     if (!attempt([&] { result = addGoods(m_desk.shop, m_sale, code, rules, questions); })) return false;
+    m_cancelled = result.outcome == EntryResult::Nothing;
     for (const QString &problem : result.problems) say(problem);
     if (const SaleLine &line = result.combination; result.outcome == EntryResult::Combination)
         m_desk.with(m_sale).open("bomadd", {line.code(), line.price(), line.quantity()});

@@ -150,8 +150,9 @@ private:
     Sale m_sale;
     CustomerDisplay m_display;
     QString m_status;
-    QString m_typedFirst; ///< the number that stood there before the key that asks for one
-    int m_said = 0;       ///< counts the messages shown so far
+    QString m_typedFirst;     ///< the number that stood there before the key that asks for one
+    int m_said = 0;           ///< counts the messages shown so far
+    bool m_cancelled = false; ///< a question about the goods entered last
     PaymentChoices m_choices;
     bool m_recalled = false;        ///< the open sale was waiting before
     std::optional<Checkout> m_last; ///< the sale before, whose change is still being handed over

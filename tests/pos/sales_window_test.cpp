@@ -617,6 +617,17 @@ TEST_F(SalesWindowTest, AScanDoesNotChooseTheUnit) {
     EXPECT_TRUE(window->findChild<QLabel *>("missed")->isVisible());
 }
 
+TEST_F(SalesWindowTest, ACancelledUnitHoldsThePaymentBack) {
+    addMerchandiseWindows(windows);
+    shop.add("goods", {{"goodno", "BOX"}, {"listprice", 400}, {"pgoodno", "A001"}, {"pqty", 12}});
+    type(*window, "A003\rA001");
+    inDialog([](QWidget &units) { press(units, Qt::Key_Escape); });
+    press(*window, Qt::Key_F5);
+    ASSERT_EQ(lines(), "A003 1x45");
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(lines(), "");
+}
+
 TEST_F(SalesWindowTest, AnAltKeyWithoutAFunctionTypesNothing) {
     shop.settings.set(Setting::pos_plu_bar, '1');
     open();
