@@ -91,8 +91,7 @@ std::optional<Value> enterCombination(const Desk &desk, const Values &arguments)
     dialog.buttons->addLeave("取消", "Cancel");
     dialog.buttons->addMain("確定", "OK", confirm);
     dialog.setMinimumWidth(px(780));
-    dialog.ask(form);
-    return std::nullopt;
+    return dialog.ask(form) ? std::optional(arguments.at(0)) : std::nullopt;
 }
 }
 

@@ -193,7 +193,7 @@ bool SalesWindow::sell(const QString &code, const EntryRules &rules) {
     m_cancelled = result.outcome == EntryResult::Nothing;
     for (const QString &problem : result.problems) say(problem);
     if (const SaleLine &line = result.combination; result.outcome == EntryResult::Combination)
-        m_desk.with(m_sale).open("bomadd", {line.code(), line.price(), line.quantity()});
+        m_cancelled = !m_desk.with(m_sale).open("bomadd", {line.code(), line.price(), line.quantity()});
     if (result.opensChange && m_desk.shop.session.may(Guarded::ChangeLine)) editLine(result.line);
     return true;
 }

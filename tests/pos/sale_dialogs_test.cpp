@@ -68,6 +68,11 @@ TEST_F(SaleDialogs, AScriptSellsWhatCombinationGoodsComeTo) {
     type(*window, "SET\r");
     EXPECT_EQ(lines(), "SET 4x991.5 A001 2x35");
     EXPECT_EQ(sale().line(0).key(), 1);
+
+    inDialog([](QWidget &counts) { press(counts, Qt::Key_Escape); });
+    type(*window, "SET");
+    press(*window, Qt::Key_F5); // nobody pays before the goods are settled
+    EXPECT_EQ(lines(), "SET 4x991.5 A001 2x35");
 }
 
 TEST_F(SaleDialogs, StockIsListedByGoodsOrByWarehouse) {
