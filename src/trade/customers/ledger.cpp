@@ -150,14 +150,18 @@ std::optional<int> countMovedBalances(Store &store, const std::map<QString, Row>
     std::set<QString> moved;
     for (const Balance balance : {Balance::Points, Balance::Prepaid}) {
         const Book &book = bookOf(balance);
-        const QString sql = QString("SELECT ctmno, %1 FROM ctm WHERE {slice} AND ctmno <> '' AND "
-                                    "(EXISTS (SELECT 1 FROM %2 d WHERE d.ctmno = ctm.ctmno AND %3 <> 0) OR "
-                                    "EXISTS (SELECT 1 FROM outp o WHERE o.ctmno = ctm.ctmno AND %4))")
-                                .arg(book.balance, book.documents, book.byDocument, book.sales);
+        const QString sql =
+            QString("SELECT ctmno, %1, %5 AS [known:amount] FROM ctm WHERE {slice} AND "
+                    "ctmno <> '' AND "
+                    "(EXISTS (SELECT 1 FROM %2 d WHERE d.ctmno = ctm.ctmno AND %3 <> 0) OR "
+                    "EXISTS (SELECT 1 FROM outp o WHERE o.ctmno = ctm.ctmno AND %4))")
+                .arg(book.balance, book.documents, book.byDocument, book.sales, sumOfMovements(book));
         const auto compare = [&](const Row &customer) {
             const auto found = imported.find(customer["ctmno"].text());
-            if (found != imported.end() && found->second.has(book.balance) &&
-                found->second[book.balance].number() != customer[book.balance].number())
+            if (found == imported.end() || !found->second.has(book.balance)) return;
+            const Decimal coming = found->second[book.balance].number();
+            // Sales that came from another shop count only from the next recompute on.
+            if (coming != customer[book.balance].number() || coming != customer["known"].number())
                 moved.insert(found->first);
         };
         if (!readInSlices(store, {.table = "ctm"}, sql, {}, compare, going)) return {};

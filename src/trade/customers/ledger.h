@@ -30,8 +30,9 @@ inline constexpr const char *openingNumber = "期初";
 /// The SQL condition that leaves the opening entries out of the table of documents.
 QString realDocuments(Balance balance);
 
-/// How many of these customers, given with the balances that are to be imported, would lose movements: theirs
-/// is another one now, and documents or sales have moved it. Nothing when `going` stopped it.
+/// How many of these customers, given with the balances that are to be imported, would lose movements:
+/// documents or sales have moved theirs, and it is another one now or will be after a recompute. Nothing when
+/// `going` stopped it.
 std::optional<int> countMovedBalances(Store &store, const std::map<QString, Row> &imported,
                                       const Going &going = {});
 
