@@ -73,7 +73,7 @@ void SalesWindow::enter() {
         meaning = meaningOf(restStatus);
     if (meaning) {
         bool taken = false;
-        const bool went = attempt([&] { taken = (this->*meaning->take)(entry); });
+        const bool went = sellTypedOver() && attempt([&] { taken = (this->*meaning->take)(entry); });
         if (went && taken) {
             m_input->clear();
             if (!editor()) setStatus(restStatus);
@@ -112,6 +112,34 @@ bool SalesWindow::takeWaitingGoods() {
     const int said = m_said;
     if (m_status == restStatus && isGoods(m_input->text().trimmed())) enter();
     return m_said == said && closeEditor(true);
+}
+
+bool SalesWindow::takeEntryBefore(const char *status) {
+    const QString entry = m_input->text().trimmed();
+    const Meaning *last = meaningOf(m_status), *next = meaningOf(QString::fromUtf8(status));
+    if (next && Decimal::parse(entry)) {
+        if (m_status == restStatus) {
+            m_typedFirst = entry;
+            return true;
+        }
+        // Whoever goes on to another key that asks for a number has pressed the first by a slip.
+        if (last && !last->canBeScanned && !next->canBeScanned) return sellTypedOver();
+    }
+    // What is selected is left over: refused, or typed before something else was touched.
+    const bool answersLastKey = m_status != restStatus && !m_input->hasSelectedText();
+    return answersLastKey ? takeWaitingEntry() : takeWaitingGoods();
+}
+
+bool SalesWindow::sellTypedOver() {
+    if (m_typedFirst == m_input->text().trimmed()) return true;
+    const QString first = std::exchange(m_typedFirst, {});
+    return !isGoods(first) || sell(first, EntryRules::typed());
+}
+
+void SalesWindow::chooseLine(int line) {
+    if (!takeWaitingGoods()) return;
+    m_sale.select(line);
+    m_input->selectAll();
 }
 
 /// Whether a scan is goods although a customer or a number is asked for. A member's card may look like the

@@ -110,11 +110,11 @@ void SalesWindow::run(const SalesFunction &function, bool byKey) {
     if (!typing && !closeEditor(!ends)) return;
     if (function.right && !mayUse(shop.session, shop.messages, *function.right)) return;
     if (!typing) focusEntry();
-    // What is selected was refused, or typed for another key that was a slip.
-    const bool answersLastKey = m_status != restStatus && !m_input->hasSelectedText();
-    if (!typing && !ends && !(answersLastKey ? takeWaitingEntry() : takeWaitingGoods())) return;
+    // These may be pressed in the middle of a code.
+    const bool aside = function.run == &SalesWindow::more || function.run == &SalesWindow::drawer;
+    if (!typing && !ends && !aside && !takeEntryBefore(function.status)) return;
     // What still stands there is what this key asks for: Enter takes it, and typing replaces it.
-    const bool answered = !m_input->text().trimmed().isEmpty();
+    const bool answered = !m_input->text().trimmed().isEmpty() && !m_input->hasSelectedText();
     if (*function.status && (byKey || answered || !function.run)) {
         if (m_quickInput && !m_quickInput->takePrice()) return; // it may be discounted, too
         setStatus(QString::fromUtf8(function.status));

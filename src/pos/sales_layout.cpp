@@ -123,8 +123,9 @@ QTableView *SalesWindow::makeLines() {
             Qt::QueuedConnection);
     QScroller::grabGesture(lines->viewport(), QScroller::TouchGesture);
     connect(lines, &QTableView::clicked, this, [this](const QModelIndex &index) {
+        const int line = index.row();
         closeEditor();
-        m_sale.select(index.row());
+        chooseLine(line);
     });
     return lines;
 }
@@ -169,6 +170,9 @@ QWidget *SalesWindow::makeEntry() {
     m_input->setInputMethodHints(Qt::ImhLatinOnly); // a scanner types letters, not Chinese
     m_input->setStyleSheet(QString("font-size: %1px; min-height: %2px").arg(px(22)).arg(px(40)));
     connect(m_input, &QLineEdit::returnPressed, this, &SalesWindow::enter);
+    connect(m_input, &QLineEdit::textChanged, this, [this](const QString &entry) {
+        if (entry.isEmpty()) m_typedFirst.clear();
+    });
     row->addWidget(m_statusLabel);
     row->addWidget(m_input, 1);
     if (m_desk.shop.settings.on(Setting::pos_call_number)) {

@@ -115,7 +115,7 @@ void SalesWindow::keyPressEvent(QKeyEvent *event) {
     default: return QDialog::keyPressEvent(event);
     }
     if (!editor() && m_sale.lineCount() > 0)
-        m_sale.select(std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1));
+        chooseLine(std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1));
 }
 
 void SalesWindow::reject() {

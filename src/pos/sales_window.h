@@ -91,6 +91,11 @@ private:
     bool takeWaitingEntry();
     /// The same for goods alone, which come before those that are sold next and before what a key does.
     bool takeWaitingGoods();
+    /// Before a key acts, goods that wait are sold and the key before gets its answer. Only a number stays
+    /// for a key that asks for one: Enter takes it, and if another is typed over it, it counts as goods.
+    bool takeEntryBefore(const char *status);
+    bool sellTypedOver();      ///< the goods meant by such a number
+    void chooseLine(int line); ///< that the next key is meant for
     bool isGoods(const QString &scan) const;
     bool joinsGoods(const QString &scan) const;
     bool sell(const QString &code, const EntryRules &rules);
@@ -145,7 +150,8 @@ private:
     Sale m_sale;
     CustomerDisplay m_display;
     QString m_status;
-    int m_said = 0; ///< counts the messages shown so far
+    QString m_typedFirst; ///< the number that stood there before the key that asks for one
+    int m_said = 0;       ///< counts the messages shown so far
     PaymentChoices m_choices;
     bool m_recalled = false;        ///< the open sale was waiting before
     std::optional<Checkout> m_last; ///< the sale before, whose change is still being handed over

@@ -248,6 +248,7 @@ TEST_F(SalesWindowTest, StatusWordsGiveEntriesTheirMeaning) {
 
 TEST_F(SalesWindowTest, GoodsTypedWithoutEnterComeBeforeWhatAKeyDoes) {
     shop.add("goods", {{"goodno", "10"}, {"listprice", 100}, {"pairdis", 1}, {"promdis", 50}});
+    shop.add("goods", {{"goodno", "1"}, {"listprice", 7}});
     shop.settings.set(Setting::price_second_item, true);
     shop.settings.set(Setting::price_second_goods, "A002");
     const struct {
@@ -263,10 +264,35 @@ TEST_F(SalesWindowTest, GoodsTypedWithoutEnterComeBeforeWhatAKeyDoes) {
         {"a line to remove, touched", [&] { type(*window, "10"), touch(*window, "Shape8"); }, 35},
         {"a discount that waits itself",
          [&] { alt(Qt::Key_9), type(*window, "20"), alt(Qt::Key_E), type(*window, "04595257\r"); }, 15},
+        {"another line to remove, touched",
+         [&] {
+             type(*window, "A003");
+             const auto *lines = window->findChild<QTableView *>("Xbrowse1");
+             QTest::mouseClick(lines->viewport(), Qt::LeftButton, {},
+                               lines->visualRect(lines->model()->index(0, 1)).center());
+             touch(*window, "Shape8");
+         },
+         45},
+        {"another line to give away, by the arrows",
+         [&] { type(*window, "A003\r10"), press(*window, Qt::Key_Up), alt(Qt::Key_5); }, 145},
+        {"a number left over from before a tile",
+         [&] { type(*window, "2"), touch(*window, "Thobj2"), touch(*window, "Shape8"); }, 35},
+        {"the rest of a code after a look at more keys",
+         [&] { type(*window, "1"), alt(Qt::Key_Z), type(*window, "0\r"), alt(Qt::Key_Z); }, 135},
         {"no goods, but the amount", [&] { type(*window, "20"), alt(Qt::Key_9), type(*window, "\r"); }, 15},
         {"the amount typed again", [&] { type(*window, "20"), alt(Qt::Key_9), type(*window, "20\r"); }, 15},
         {"the amount typed first, and a slip of the key",
          [&] { type(*window, "20"), alt(Qt::Key_9), alt(Qt::Key_4), type(*window, "\r"); }, 7},
+        {"an amount that goods have for their code",
+         [&] { type(*window, "10"), alt(Qt::Key_9), type(*window, "\r"); }, 25},
+        {"the same amount by touch",
+         [&] { type(*window, "10"), touch(*window, "Shape41"), touch(*window, "Shape26"); }, 25},
+        {"goods and an amount, both after a slip of the key",
+         [&] { type(*window, "10"), alt(Qt::Key_4), alt(Qt::Key_9), type(*window, "50\r"); }, 85},
+        {"goods whose code was taken back",
+         [&] { type(*window, "10"), alt(Qt::Key_9), alt(Qt::Key_Q), type(*window, "5\r"); }, 30},
+        {"an amount typed for the wrong key",
+         [&] { alt(Qt::Key_9), type(*window, "20"), alt(Qt::Key_4), type(*window, "\r"); }, 7},
         {"a code where an amount is asked for",
          [&] { alt(Qt::Key_9), type(*window, "A003"), alt(Qt::Key_5); }, 35},
         {"no goods, but the line",

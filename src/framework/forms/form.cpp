@@ -331,6 +331,8 @@ void Form::ask(Entry &entry, const QString &window, const Values &arguments, boo
     if (auto *line = qobject_cast<QLineEdit *>(entry.editor)) {
         line->setModified(true); // what was picked is looked at like what was typed
         line->end(false);
+    } else if (auto *memo = qobject_cast<QPlainTextEdit *>(entry.editor)) {
+        memo->moveCursor(QTextCursor::End);
     }
     emit edited(entry.editor->objectName());
     emit left(entry.editor->objectName());

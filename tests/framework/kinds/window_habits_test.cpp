@@ -276,5 +276,6 @@ TEST_F(WindowHabitsTest, LookUpsOpenSpreadsheetsOnlyAndTheFieldsOwnPhrases) {
     EXPECT_EQ(form->value("remark").text(), "備註");
     inDialog(choose);
     QTest::mouseDClick(static_cast<QPlainTextEdit *>(form->editor("memo"))->viewport(), Qt::LeftButton);
-    EXPECT_EQ(form->value("memo").text(), "備註");
+    type(*form, "2");
+    EXPECT_EQ(form->value("memo").text(), "備註2");
 }
