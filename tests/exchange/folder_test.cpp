@@ -85,8 +85,7 @@ TEST_F(FolderTest, AMemberWhoBoughtTheSameInBothShopsHasThePointsOfBothSales) {
         each->add("ctm", {{"ctmno", "C"}, {"datadate", today}, {"pointqty", 10}});
         addSale(*each, each == &shop ? "1" : "2", {"A"}, {{"ctmno", "C"}, {"addpoint", 10}});
     }
-    send(Sales);
-    send(Customers);
+    for (int kind : {Customers, Sales, Customers}) send(kind);
     recomputeBalances(other.store, Balance::Points, "C", "C");
     EXPECT_EQ(there("SELECT pointqty FROM ctm"), "20");
 }

@@ -36,6 +36,9 @@ QString realDocuments(Balance balance);
 std::optional<int> countMovedBalances(Store &store, const std::map<QString, Row> &imported,
                                       const Going &going = {});
 
+/// Whether this is the customer's balance already, and just what the documents and sales on file make it.
+bool isExplained(Store &store, Balance balance, const QString &customer, Decimal amount);
+
 /// Call it after a balance was imported: makes an opening entry, at most one a day, for the part that the
 /// customer's documents don't explain. Only inside write().
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today);
