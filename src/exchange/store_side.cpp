@@ -212,8 +212,12 @@ private:
                     for (const auto &[field, balance] :
                          {std::pair("pointqty", Balance::Points), {"prepay", Balance::Prepaid}}) {
                         if (!next->second.has(field)) continue;
+                        const Decimal coming = next->second[field].number();
+                        // It may look alike only because the same was bought in both shops. An opening entry
+                        // would then stand for the sale that is still on its way.
+                        if (isExplained(m_store, balance, next->first, coming)) continue;
                         m_store.execute(QString("UPDATE ctm SET %1=? WHERE ctmno=?").arg(field),
-                                        {next->second[field].number(), next->first});
+                                        {coming, next->first});
                         openImportedBalance(m_store, balance, next->first, m_today);
                     }
             });

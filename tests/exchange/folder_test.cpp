@@ -80,6 +80,16 @@ TEST_F(FolderTest, BalancesThatCameOutlastARecompute) {
     EXPECT_EQ(there("SELECT tradeno, addpoint FROM adpoint"), "期初 20");
 }
 
+TEST_F(FolderTest, AMemberWhoBoughtTheSameInBothShopsHasThePointsOfBothSales) {
+    for (TestShop *each : {&shop, &other}) {
+        each->add("ctm", {{"ctmno", "C"}, {"datadate", today}, {"pointqty", 10}});
+        addSale(*each, each == &shop ? "1" : "2", {"A"}, {{"ctmno", "C"}, {"addpoint", 10}});
+    }
+    for (int kind : {Customers, Sales, Customers}) send(kind);
+    recomputeBalances(other.store, Balance::Points, "C", "C");
+    EXPECT_EQ(there("SELECT pointqty FROM ctm"), "20");
+}
+
 /// What many sales bring is written in parts.
 TEST_F(FolderTest, AStoppedTransferKeepsWholeSalesAndRightBalances) {
     constexpr int sales = 1200;

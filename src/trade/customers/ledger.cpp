@@ -65,6 +65,13 @@ QString sumOfMovements(const Book &book) {
         .arg(book.byDocument, book.documents, book.bySale, book.sales);
 }
 
+/// Whether there are any, in such a statement.
+QString hasMovements(const Book &book) {
+    return QString("(EXISTS (SELECT 1 FROM %1 d WHERE d.ctmno = ctm.ctmno AND %2 <> 0) OR "
+                   "EXISTS (SELECT 1 FROM outp o WHERE o.ctmno = ctm.ctmno AND %3))")
+        .arg(book.documents, book.byDocument, book.sales);
+}
+
 /// The table and the condition for those of one customer. The + keeps the search on the customer's index:
 /// all opening entries share their number.
 QString openingEntriesOf(const Book &book) {
@@ -150,19 +157,27 @@ std::optional<int> countMovedBalances(Store &store, const std::map<QString, Row>
     std::set<QString> moved;
     for (const Balance balance : {Balance::Points, Balance::Prepaid}) {
         const Book &book = bookOf(balance);
-        const QString sql = QString("SELECT ctmno, %1 FROM ctm WHERE {slice} AND ctmno <> '' AND "
-                                    "(EXISTS (SELECT 1 FROM %2 d WHERE d.ctmno = ctm.ctmno AND %3 <> 0) OR "
-                                    "EXISTS (SELECT 1 FROM outp o WHERE o.ctmno = ctm.ctmno AND %4))")
-                                .arg(book.balance, book.documents, book.byDocument, book.sales);
+        const QString sql =
+            QString("SELECT ctmno, %1, %2 AS [known:amount] FROM ctm WHERE {slice} AND ctmno <> '' AND %3")
+                .arg(book.balance, sumOfMovements(book), hasMovements(book));
         const auto compare = [&](const Row &customer) {
             const auto found = imported.find(customer["ctmno"].text());
-            if (found != imported.end() && found->second.has(book.balance) &&
-                found->second[book.balance].number() != customer[book.balance].number())
+            if (found == imported.end() || !found->second.has(book.balance)) return;
+            const Decimal coming = found->second[book.balance].number();
+            // Sales that came from another shop count only from the next recompute on.
+            if (coming != customer[book.balance].number() || coming != customer["known"].number())
                 moved.insert(found->first);
         };
         if (!readInSlices(store, {.table = "ctm"}, sql, {}, compare, going)) return {};
     }
     return int(moved.size());
+}
+
+bool isExplained(Store &store, Balance balance, const QString &customer, Decimal amount) {
+    const Book &book = bookOf(balance);
+    const QString sql = QString("SELECT 1 FROM ctm WHERE ctmno = ?1 AND %1 = ?2 AND %2 = ?2 AND %3")
+                            .arg(book.balance, sumOfMovements(book), hasMovements(book));
+    return store.readValue(sql, {customer, amount}).on();
 }
 
 void openImportedBalance(Store &store, Balance balance, const QString &customer, QDate today) {

@@ -30,10 +30,14 @@ inline constexpr const char *openingNumber = "期初";
 /// The SQL condition that leaves the opening entries out of the table of documents.
 QString realDocuments(Balance balance);
 
-/// How many of these customers, given with the balances that are to be imported, would lose movements: theirs
-/// is another one now, and documents or sales have moved it. Nothing when `going` stopped it.
+/// How many of these customers, given with the balances that are to be imported, would lose movements:
+/// documents or sales have moved theirs, and it is another one now or will be after a recompute. Nothing when
+/// `going` stopped it.
 std::optional<int> countMovedBalances(Store &store, const std::map<QString, Row> &imported,
                                       const Going &going = {});
+
+/// Whether this is the customer's balance already, and just what the documents and sales on file make it.
+bool isExplained(Store &store, Balance balance, const QString &customer, Decimal amount);
 
 /// Call it after a balance was imported: makes an opening entry, at most one a day, for the part that the
 /// customer's documents don't explain. Only inside write().
