@@ -81,7 +81,7 @@ LinesSpec purchaseLines() {
              {.field = text("貨品名稱", "goodname"), .characters = 20, .text = nameAndRemark, .asks = true},
              {number("進貨數量", "tradeqty").quantity(), 8},
              {text("單位", "unit"), 4, lookedUp("goods", "unit", "goodno")},
-             {.field = number("單價", "saleprice").price(), .characters = 8, .asks = true},
+             {.field = number("單價", "saleprice").price(), .characters = 8, .asks = true, .confirms = true},
              {number("總價", "total"), 9, lineAmountText},
              {.field = converted(lookup("庫存代號", "goodno2", "seekgood", "goods", "goodno")),
               .characters = 10,

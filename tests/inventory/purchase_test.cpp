@@ -367,6 +367,15 @@ TEST_F(PurchaseWindow, AProposedPriceFollowsTheTaxKindAndATypedOneStays) {
         type(window, "\r\r105\r");
         EXPECT_EQ(choose("三聯"), "A:105:105 C:50:50") << "neither kind has tax in it";
     });
+    for (const char proposal : {'0', '1'}) { // the price that is typed, and none
+        shop.settings.set(Setting::pur_default_price, proposal);
+        in("input", [&](RecordWindow &window) {
+            begin(window);
+            type(window, "A\r10\r105\r");
+            click(window, "三聯");
+            EXPECT_EQ(window.lines()->lines()[0]["saleprice"].number(), 105) << proposal;
+        });
+    }
 }
 
 TEST_F(PurchaseWindow, AProposedPriceLosesItsTaxOnlyOnce) {
