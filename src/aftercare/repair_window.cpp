@@ -1,6 +1,7 @@
 #include "core/accounts.h"
 #include "core/attempt.h"
 #include "core/change_log.h"
+#include "core/server.h"
 #include "framework/forms/dialog.h"
 #include "framework/forms/form.h"
 #include "framework/forms/keypad.h"
@@ -227,9 +228,12 @@ private:
 
     void remove() {
         requireLoaded(Session::Delete);
-        if (!m_loaded["recpno"].isBlank() &&
-            !desk.shop.messages.ask("Y 此張銷貨單已開發票，建議改採作廢方式,是否刪除(Y/N)?"))
-            return clear();
+        const char *question = !m_loaded["recpno"].isBlank()
+                                   ? "Y 此張銷貨單已開發票，建議改採作廢方式,是否刪除(Y/N)?"
+                               : receivesDocuments(desk.shop.settings)
+                                   ? "N 傳過的銷貨單刪除後會再傳回來，建議改採作廢方式,是否刪除(Y/N)?"
+                                   : nullptr;
+        if (question && !desk.shop.messages.ask(question)) return clear();
         const auto recount = recountNotice(desk.shop, Document::Sale, m_loaded, {}, {});
         deleteSale(desk.shop, m_loaded);
         log("delete", "後臺刪除", m_loaded);

@@ -11,6 +11,11 @@ ServerLogin downloadLogin(const Settings &settings) {
             settings.text(Setting::xfer_down_password), settings.text(Setting::xfer_down_database)};
 }
 
+bool receivesDocuments(const Settings &settings) {
+    return !settings.is(Setting::xfer_download_enabled, '0') ||
+           !settings.is(Setting::xfer_folder_enabled, '0');
+}
+
 static void tryUpTo(int attempts, const std::function<void()> &step) {
     for (; attempts > 1; --attempts) {
         try {

@@ -13,6 +13,9 @@ struct ServerLogin {
 /// The two links to the head office, as the settings have them.
 ServerLogin uploadLogin(const Settings &settings);
 ServerLogin downloadLogin(const Settings &settings);
+/// Whether documents of other shops come into this one, from the head office or by folder. With them come
+/// those that were deleted here.
+bool receivesDocuments(const Settings &settings);
 
 /// An open connection to a SQL Server, from Devices::openServer. It is closed when it goes out of scope, and
 /// what wasn't committed by then is undone. Every call blocks until the server answers or the time limit is
