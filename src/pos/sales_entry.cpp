@@ -65,11 +65,8 @@ void SalesWindow::setStatus(const QString &word) {
     mark(m_statusLabel, "busy", word != restStatus);
 }
 
-/// Whether this can be a discount or the number of a line. What is longer is a barcode.
-static bool isAmount(const QString &entry) {
-    const auto number = Decimal::parse(entry);
-    return number && *number < 10'000'000;
-}
+/// Whether this can be a discount or the number of a line. What is longer is a barcode or a business number.
+static bool isAmount(const QString &entry) { return entry.size() < 8 && Decimal::parse(entry); }
 
 void SalesWindow::enter() {
     const QString entry = m_input->text().trimmed(), first = std::exchange(m_typedFirst, {});

@@ -316,6 +316,21 @@ TEST_F(SalesWindowTest, GoodsTypedWithoutEnterComeBeforeWhatAKeyDoes) {
     }
 }
 
+TEST_F(SalesWindowTest, ABusinessNumberIsNotLostUnseen) {
+    const QStringList &told = shop.messages.asked;
+    type(*window, "A001\r");
+    alt(Qt::Key_8), type(*window, "04595257\r");
+    EXPECT_EQ(told.size(), 1) << "it is no percentage";
+    press(*window, Qt::Key_Escape);
+    alt(Qt::Key_E), type(*window, "12\r");
+    scan(*window, "A002"), scan(*window, "A003");
+    EXPECT_EQ(told.size(), 2) << "a wrong one is told once";
+    press(*window, Qt::Key_F5);
+    EXPECT_EQ(told.size(), 3) << "and again before the sale is paid";
+    type(*window, "04595257"), alt(Qt::Key_E), type(*window, "\r");
+    EXPECT_EQ(sale()["idno"].text(), "04595257");
+}
+
 TEST_F(SalesWindowTest, AScanIsGoodsWhateverIsBeingTyped) {
     const auto startChange = [&] {
         press(*window, Qt::Key_F8);
