@@ -150,6 +150,11 @@ TEST_F(SalesPanels, PricesAndCodesHaveBoxesOfTheirOwn) {
         << "a new sale begins with a price, and one that waits is sold";
     type(*window, "50"), alt(Qt::Key_4), type(*window, "90\r");
     EXPECT_EQ(sale().total(), 45);
+    alt(Qt::Key_U), type(*window, "30"), scan(*window, "1001"), alt(Qt::Key_8), type(*window, "50\r");
+    EXPECT_EQ(lines(), "Z005 1x50 Z001 1x-5 Z005 1x30 1001 1x4") << "the discount is for what came last";
+    press(*window, Qt::Key_F10);
+    alt(Qt::Key_8), alt(Qt::Key_U), type(*window, "30"), alt(Qt::Key_8), type(*window, "50\r");
+    EXPECT_EQ(lines(), "Z005 1x15") << "also after a key that was pressed too early";
 }
 
 TEST_F(SalesPanels, TheSearchTakesTheFirstFieldThatIsFilled) {
