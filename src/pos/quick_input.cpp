@@ -52,6 +52,8 @@ bool QuickInput::takePrice() {
     return true;
 }
 
+void QuickInput::clear() { m_price->clear(); }
+
 /// With quick input opened for every sale, the panel stays for the next price.
 void QuickInput::pressEnter() {
     if (takePrice() && !m_shop.settings.is(Setting::pos_quick_input, '2')) emit finished();

@@ -14,6 +14,7 @@ public:
     void focusFirst() override;
     /// Sells at the price that stands in the box, if any. Says why not, and gives false, when it is no price.
     bool takePrice();
+    void clear();
 
 signals:
     void priced(Decimal price);

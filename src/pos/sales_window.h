@@ -80,6 +80,9 @@ private:
     void setStatus(const QString &word);
     struct Meaning;
     static const Meaning *meaningOf(const QString &status);
+    /// Whether this can be a discount or the number of a line. What is longer is a barcode or a business
+    /// number.
+    static bool isAmount(const QString &entry);
     void enter();
     void focusEntry();
     QLineEdit *typedField() const; ///< that the keys of the keypad type into

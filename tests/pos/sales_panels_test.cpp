@@ -152,6 +152,8 @@ TEST_F(SalesPanels, PricesAndCodesHaveBoxesOfTheirOwn) {
     EXPECT_EQ(sale().total(), 45);
     alt(Qt::Key_U), type(*window, "30"), scan(*window, "1001"), alt(Qt::Key_8), type(*window, "50\r");
     EXPECT_EQ(lines(), "Z005 1x50 Z001 1x-5 Z005 1x30 1001 1x4") << "the discount is for what came last";
+    alt(Qt::Key_U), type(*window, "12"), press(*window, Qt::Key_F10), scan(*window, "1001");
+    EXPECT_EQ(lines(), "1001 1x7") << "the next guest doesn't pay a price that was typed for the last";
     press(*window, Qt::Key_F10);
     alt(Qt::Key_8), alt(Qt::Key_U), type(*window, "30"), alt(Qt::Key_8), type(*window, "50\r");
     EXPECT_EQ(lines(), "Z005 1x15") << "also after a key that was pressed too early";
