@@ -93,8 +93,8 @@ void SalesWindow::quickInput() {
     if (m_quickInput) return m_quickInput->focusFirst();
     m_quickInput = new QuickInput(m_desk.shop, goods);
     connect(m_quickInput, &QuickInput::priced, this, [this, goods](Decimal price) {
-        sell(goods, EntryRules::quick(price));
-        reject();
+        if (takeBeforeGoods()) sell(goods, EntryRules::quick(price));
+        if (!discountWaits()) reject();
         m_input->setFocus();
     });
     connect(m_quickInput, &QuickInput::finished, this, &SalesWindow::closeQuickInput);
