@@ -98,8 +98,6 @@ private:
         const auto choose = [this](const QModelIndex &cell) {
             if (cell.isValid()) m_form->setValue("tradeno", m_grid->lines()[cell.row()]["tradeno"]);
         };
-        // A click on a tick box doesn't move the mark by itself.
-        connect(m_view, &QTableView::clicked, m_view, &QTableView::setCurrentIndex);
         connect(m_view->selectionModel(), &QItemSelectionModel::currentChanged, this, choose);
         connect(m_view, &QTableView::doubleClicked, this, [this](const QModelIndex &cell) {
             if (cell.column() > Number && cell.column() <= Quantity) reject();
