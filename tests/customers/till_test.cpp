@@ -109,9 +109,7 @@ TEST_F(MemberAtTill, AScanChangesNeitherPointsNorTheirWorth) {
     serve();
     const Row sale = pay([&](QWidget &payment) {
         redeem(payment, [&](QWidget &window) {
-            care.scannerPause = 1000;
-            type(window, "00300\r");
-            care.scannerPause = 0;
+            scan(care, window, "00300");
             EXPECT_EQ(shown(window, "usepoint") + ' ' + shown(window, "worth"), "50 50");
             press(window, Qt::Key_Return);
         });

@@ -5,7 +5,7 @@
 #include "support/test_desk.h"
 #include "trade/goods/stock.h"
 #include "trade/sample/sample.h"
-#include <QFileDialog>
+#include <QLineEdit>
 #include <QTableView>
 #include <QToolButton>
 
@@ -138,9 +138,7 @@ TEST_F(GoodsTest, AChosenPictureIsSavedWithTheGoods) {
     inGoods([&](RecordWindow &window) {
         press(window, Qt::Key_E, Qt::AltModifier);
         inDialog([&](QWidget &dialog) {
-            auto &files = dynamic_cast<QFileDialog &>(dialog);
-            files.setDirectory(shop.path);
-            files.selectFile(file);
+            dialog.findChild<QLineEdit *>()->setText(file);
             press(dialog, Qt::Key_Return);
         });
         window.form().editor("photopath")->findChild<QToolButton *>("choose")->click();

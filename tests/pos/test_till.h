@@ -31,12 +31,7 @@ struct TestTill : testing::Test, TestDesk {
         ASSERT_TRUE(key) << name.toStdString();
         QTest::mouseClick(key, Qt::LeftButton);
     }
-    void scan(QWidget &front, const QString &code) {
-        QTest::qWait(220);
-        care.scannerPause = 70; // the machine may be busy
-        type(front, code + "\r");
-        care.scannerPause = 0;
-    }
+    void scan(QWidget &front, const QString &code) { ::scan(care, front, code); }
     void writeScript(const QString &name, const QByteArray &text) {
         writeFile(shop.folder.filePath("prg/" + name + ".js"), text);
     }

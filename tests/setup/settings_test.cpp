@@ -9,8 +9,8 @@
 #include "trade/sample/sample.h"
 #include <QColorDialog>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScrollArea>
@@ -411,7 +411,7 @@ TEST_F(SettingsWindowTest, PrintersAndFoldersAreChosen) {
     QDir().mkpath(folder);
     saveIn("setmark", [&](User user) {
         inDialog([&](QWidget &dialog) {
-            dynamic_cast<QFileDialog &>(dialog).selectFile(folder);
+            dialog.findChild<QLineEdit *>()->setText(folder);
             press(dialog, Qt::Key_Return);
         });
         user.click("temppath_pick");

@@ -44,6 +44,14 @@ inline void press(QWidget &window, Qt::Key key, Qt::KeyboardModifiers modifiers 
     QCoreApplication::processEvents();
 }
 
+/// Types a code as a scanner does, however slow the machine is.
+inline void scan(TestCare &care, QWidget &front, const QString &code) {
+    type(front, code.first(1)); // belongs to nothing that was typed before it
+    care.scannerPause = 60'000;
+    type(front, code.sliced(1) + '\r');
+    care.scannerPause = 0;
+}
+
 /// Saves a picture of the window when the environment names a folder in PICTURES.
 inline void picture(QWidget &window, const QString &name) {
     if (const QString folder = qEnvironmentVariable("PICTURES"); !folder.isEmpty())
@@ -62,7 +70,9 @@ inline void inDialog(const std::function<void(QWidget &)> &steps) {
         timer->stop();
         timer->deleteLater();
         ASSERT_TRUE(opened) << "no dialog was opened";
-        ASSERT_TRUE(QTest::qWaitForWindowActive(dialog));
+        // Not qWaitForWindowActive(): it is content while the window behind the dialog still has the
+        // keyboard.
+        ASSERT_TRUE(QTest::qWaitFor([&] { return dialog->isActiveWindow(); }));
         steps(*dialog);
         if (dialog == QApplication::activeModalWidget()) {
             ADD_FAILURE() << "the dialog stayed open: " << dialog->objectName().toStdString();

@@ -231,9 +231,7 @@ TEST_F(KeypadTest, AScanOverATillIsNoNumberInItsLine) {
     window->press("editbtn");
     touchField("listprice");
     touch("清除 5");
-    QTest::qWait(220);
-    care.scannerPause = 200;
-    type(*window, "96385074\r");
+    scan(care, *window, "96385074");
     EXPECT_EQ(entry().text(), "5");
     window->press("savebtn");
     EXPECT_EQ(shop.store.find("goods", "goodno", "7")["listprice"].number(), 5);
