@@ -15,11 +15,11 @@ std::vector<std::string> words(const std::string &list) {
     for (std::string word; std::getline(stream >> std::ws, word, ',');) found.push_back(word);
     return found;
 }
-}
 
-/// The file lists the tables as the first shops have them: "goods goodno:C20 listprice:N14.4 ...".
-TEST(Schema, AShopOfTheFirstVersionOpensWithItsDataWhole) {
-    QFile list(sourceFile("tests/schema/files/first_version.txt"));
+/// Opens a shop that has only the listed fields, and looks whether their data is still whole. Adds the fields
+/// to `listed`, as "goods.goodno".
+void openShopWith(const QString &listFile, std::set<std::string> &listed) {
+    QFile list(sourceFile(listFile));
     ASSERT_TRUE(list.open(QIODevice::ReadOnly));
     std::deque<std::string> names;
     const auto kept = [&](const QString &name) { return names.emplace_back(name.toStdString()).c_str(); };
@@ -36,7 +36,7 @@ TEST(Schema, AShopOfTheFirstVersionOpensWithItsDataWhole) {
             const int width = form.mid(1).section('.', 0, 0).toInt(), decimals = form.section('.', 1).toInt();
             const QString digits = QString(std::min(12, width - (decimals > 0 ? decimals + 1 : 0)), '7');
             const Value value[] = {QString(width, 'w'), Decimal::from(digits + '.' + QString(decimals, '7')),
-                                   7, QDate(2026, 2, 28), "備註"};
+                                   7, QDate(2026, 2, 28), QString(300, u'註')};
             table.fields.push_back({kept(word.section(':', 0, 0)), type, width, decimals});
             columns.emplace_back(table.fields.back().name);
             values << value[int(type)];
@@ -54,11 +54,27 @@ TEST(Schema, AShopOfTheFirstVersionOpensWithItsDataWhole) {
     for (size_t i = 0; i < first.size(); ++i) {
         const Row row = store.readOne(QString("SELECT * FROM ") + first[i].name);
         for (const schema::Field &field : first[i].fields) {
-            const Value stored =
-                Store::fitted(*schema::tableNamed(first[i].name).field(field.name), row[field.name]);
-            EXPECT_EQ(stored, widest[i][field.name]) << first[i].name << '.' << field.name;
+            const std::string name = std::string(first[i].name) + '.' + field.name;
+            listed.insert(name);
+            const schema::Field *today = schema::tableNamed(first[i].name).field(field.name);
+            ASSERT_TRUE(today) << name << " is gone, and shops have data in it";
+            EXPECT_EQ(Store::fitted(*today, row[field.name]), widest[i][field.name])
+                << name << " has changed, and what shops have stored in it would be read wrong or cut";
         }
     }
+}
+}
+
+/// The lists hold each table with its fields as shops have stored them: "goods goodno:C20 listprice:N14.4
+/// ...". A new field goes into later_fields.txt; what stands there never changes.
+TEST(Schema, ShopsOfEarlierVersionsOpenWithTheirDataWhole) {
+    std::set<std::string> listed;
+    openShopWith("tests/schema/files/first_version.txt", listed);
+    openShopWith("tests/schema/files/later_fields.txt", listed);
+    for (const auto &table : schema::tables())
+        for (const auto &field : table.fields)
+            EXPECT_TRUE(listed.contains(std::string(table.name) + '.' + field.name))
+                << "add " << table.name << '.' << field.name << " to tests/schema/files/later_fields.txt";
     int unique = 0;
     for (const auto &table : schema::tables())
         for (const auto &index : table.indexes) unique += index.unique;
