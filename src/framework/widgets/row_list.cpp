@@ -386,18 +386,26 @@ QTableView *makeListView(RowList *list) {
     return view;
 }
 
+/// Also when it is the current row already, out of sight.
+static void goToRow(QTableView *view, int row) {
+    view->selectRow(row);
+    view->scrollTo(view->currentIndex());
+}
+
 void scrollPages(QTableView *view, int pages) {
     const int visible = std::max(1, view->viewport()->height() / std::max(1, view->rowHeight(0)) - 1);
     const int last = std::max(0, view->model()->rowCount() - 1);
-    view->selectRow(std::clamp(view->currentIndex().row() + pages * visible, 0, last));
+    // From what is seen, wherever the mark is.
+    const int top = std::max(0, view->rowAt(0)), from = pages > 0 ? top + visible : top;
+    goToRow(view, std::clamp(from + pages * visible, 0, last));
 }
 
 void addPagingButtons(ButtonRow &buttons, QTableView *view) {
     buttons.add("上頁", "Page up", [view] { scrollPages(view, -1); });
     buttons.add("下頁", "Page down", [view] { scrollPages(view, 1); });
-    buttons.add("最前", "First", [view] { view->selectRow(0); });
+    buttons.add("最前", "First", [view] { goToRow(view, 0); });
     buttons.add("最後", "Last", [view] {
         if (auto *list = dynamic_cast<RowList *>(view->model())) list->complete();
-        view->selectRow(view->model()->rowCount() - 1);
+        goToRow(view, view->model()->rowCount() - 1);
     });
 }

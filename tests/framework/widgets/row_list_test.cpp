@@ -120,3 +120,19 @@ TEST_F(RowListTest, ANameTakesTheRoomThatOtherColumnsDoNotNeed) {
     show(*view, {500, 300});
     EXPECT_GE(view->columnWidth(1), view->sizeHintForIndex(wide.index(0, 1)).width());
 }
+
+TEST_F(RowListTest, PagesFollowWhatIsSeen) {
+    fill(500);
+    list.select("goods", {}, {}, "goodno");
+    list.complete();
+    const std::unique_ptr<QTableView> view(makeListView(&list));
+    show(*view);
+    view->selectRow(0);
+    view->scrollTo(list.index(300, 0)); // as the wheel does
+    scrollPages(view.get(), 1);
+    EXPECT_GT(view->currentIndex().row(), 300);
+    view->selectRow(0);
+    view->scrollTo(list.index(300, 0));
+    scrollPages(view.get(), -1);
+    EXPECT_GT(view->currentIndex().row(), 250);
+}
