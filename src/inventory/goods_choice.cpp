@@ -43,7 +43,7 @@ std::optional<Rows> tickGoods(const Desk &desk, TickPickerSpec spec, const Crite
                     {text("貨品代號", "goodno").readOnly(), 14},
                     {text("貨品名稱", "goodname").readOnly(), 28},
                     {number("目前庫存", "quantity").quantity().readOnly(), 10},
-                    {quantity.quantity().width(9), 11},
+                    {.field = quantity.quantity().width(9), .characters = 11, .confirms = true},
                     {text("單位", "unit").readOnly(), 5},
                     {number("標準售價", "listprice").price().readOnly(), 10}};
     spec.rows = [&](const Desk &, const Row &chosen) {
