@@ -2,6 +2,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "framework/widgets/key.h"
+#include "pos/entry_line.h"
 
 class SalesWindow;
 
@@ -17,18 +18,18 @@ struct SalesFunction {
     Place place = First;
     Key::Look look = Key::Plain;
     bool (*exists)(const Settings &) = nullptr;
-    /// The status that the key sets, which gives the next entry its meaning. Where there is also something to
-    /// run, a touch runs that, and only the key of the keyboard sets the status.
-    const char *status = "";
+    /// What the key asks for. Where there is also something to run, a touch runs that, and only the key of
+    /// the keyboard asks.
+    std::optional<Asked> asks = {};
     const char *window = ""; ///< instead of running, it opens this window
 
     static constexpr SalesFunction nextEntry(const char *name, const char *caption, const char *key,
-                                             std::optional<Guarded> right, const char *status) {
-        return {name, caption, key, right, nullptr, First, Key::Plain, nullptr, status};
+                                             std::optional<Guarded> right, Asked asks) {
+        return {name, caption, key, right, nullptr, First, Key::Plain, nullptr, asks};
     }
     static constexpr SalesFunction opens(const char *name, const char *caption, const char *key,
                                          std::optional<Guarded> right, const char *window, Place place,
                                          bool (*exists)(const Settings &) = nullptr) {
-        return {name, caption, key, right, nullptr, place, Key::Plain, exists, "", window};
+        return {name, caption, key, right, nullptr, place, Key::Plain, exists, {}, window};
     }
 };

@@ -48,7 +48,7 @@ void SalesWindow::closePanel() {
     std::exchange(m_panel, nullptr)->deleteLater();
     if (m_covered) std::exchange(m_covered, nullptr)->show();
     if (m_quickInput) m_quickInput->show();
-    setStatus(restStatus);
+    ask(Asked::Goods);
     m_input->setFocus();
 }
 
@@ -61,7 +61,7 @@ void SalesWindow::editLine(int line) {
         return;
     }
     auto *editor = new LineEditor(m_desk, m_sale, line, m_calculates->isChecked());
-    connect(editor, &LineEditor::entered, this, &SalesWindow::setStatus);
+    connect(editor, &LineEditor::entered, this, [this](const QString &word) { showStatus(word); });
     showPanel(editor);
 }
 
@@ -93,8 +93,8 @@ void SalesWindow::quickInput() {
     if (m_quickInput) return m_quickInput->focusFirst();
     m_quickInput = new QuickInput(m_desk.shop, goods);
     connect(m_quickInput, &QuickInput::priced, this, [this, goods](Decimal price) {
-        if (takeBeforeGoods()) sell(goods, EntryRules::quick(price));
-        if (!discountWaits()) reject();
+        if (settleBeforeGoods()) sell(goods, EntryRules::quick(price));
+        if (!entry().isSaleDiscount()) reject();
         m_input->setFocus();
     });
     connect(m_quickInput, &QuickInput::finished, this, &SalesWindow::closeQuickInput);

@@ -23,7 +23,8 @@ SalesWindow::SalesWindow(const Desk &desk)
     , m_desk(desk.under(this))
     , m_sale(desk.shop.store.blank("outp"), desk.shop.store.blank("opitem"),
              SaleRules::from(desk.shop.settings))
-    , m_display(desk.shop) {
+    , m_display(desk.shop)
+    , m_entry([this](const QString &entry) { return isGoods(entry); }) {
     setObjectName("output4");
     setWindowTitle("前台收銀管理系統");
     setProperty("till", true); // it counts the scans that the windows over it miss
@@ -115,12 +116,12 @@ void SalesWindow::keyPressEvent(QKeyEvent *event) {
     default: return QDialog::keyPressEvent(event);
     }
     if (!editor() && m_sale.lineCount() > 0)
-        chooseLine(std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1));
+        chooseLine(std::clamp(m_sale.current() + step, 0, m_sale.lineCount() - 1), entry().beforeLine(false));
 }
 
 void SalesWindow::reject() {
-    m_input->clear();
-    setStatus(restStatus);
+    entry().clear();
+    showEntry();
 }
 
 void addSalesWindows(WindowTable &windows) {

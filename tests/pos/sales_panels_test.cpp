@@ -174,6 +174,9 @@ TEST_F(SalesPanels, PricesAndCodesHaveBoxesOfTheirOwn) {
     type(*window, "12"), touch(*window, "Shape8"), press(*window, Qt::Key_Return);
     EXPECT_EQ(lines(), "Z005 1x45 Z005 1x30 Z001 1x-20")
         << "the price that waited is removed, the discount kept";
+    press(*window, Qt::Key_F10);
+    alt(Qt::Key_4), type(*window, "90"), alt(Qt::Key_U), type(*window, "50"), alt(Qt::Key_L);
+    EXPECT_EQ(sale().total(), 45) << "neither had its Enter";
 }
 
 TEST_F(SalesPanels, TheSearchTakesTheFirstFieldThatIsFilled) {
