@@ -116,10 +116,10 @@ bool readInSlices(Store &store, const Slices &slices, const QString &sql, const 
         const Rows rows = store.read(QString(sql).replace(mark, '(' + slice->condition + ')'), all);
         const double part = double(timer.nsecsElapsed() + 1) / sliceTime;
         const auto fitting = qint64(double(slice->records) / part);
-        // A slice grows only slowly: costly records may follow those that cost nothing. A few records that
-        // end a day don't make it smaller.
+        // A slice grows only slowly, and stays small where no record was wanted: costly ones may follow those
+        // that cost nothing. A few records that end a day don't make it smaller.
         size = std::clamp(fitting, part > 1 ? size / 4 : size, size * 2);
-        size = std::clamp(size, qint64(20), qint64(20000));
+        size = std::clamp(size, qint64(20), qint64(rows.empty() ? 2000 : 20000));
         for (const Row &row : rows) each(row);
         if (going && !going(cutter.done())) return false;
     }

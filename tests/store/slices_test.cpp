@@ -94,3 +94,16 @@ TEST_F(SlicesTest, NoSliceGrowsBecauseTheOneBeforeItHadFewRecords) {
         });
     EXPECT_LT(most * fastest, 2 * 25);
 }
+
+TEST_F(SlicesTest, ASliceStaysSmallWhereNothingWasWanted) {
+    store.write([&] {
+        store.execute("WITH RECURSIVE n(i) AS (SELECT 3001 UNION ALL SELECT i+1 FROM n WHERE i<20000) "
+                      "INSERT INTO inp (id) SELECT i FROM n");
+    });
+    int found = 0;
+    readInSlices(
+        store, {"inp"}, "SELECT id FROM inp WHERE {slice} AND +id > 12600", {}, [&](const Row &) { ++found; },
+        [&](double) { return found == 0; });
+    EXPECT_GT(found, 0);
+    EXPECT_LE(found, 2000);
+}
