@@ -123,12 +123,14 @@ const QStringList paymentOrders{"依日小計", "依廠商做小計", "一般"};
 ReportSpec payments() {
     const Criteria choice{criterion::period("付款期間 從", "paydate"), criterion::supplierCodes("supno"),
                           options("查詢方式", "kind", paymentOrders)};
-    const auto paid = [choice](const Desk &desk, const Row &chosen) {
+    const auto paid = [choice](const Desk &desk, const Row &chosen, const Going &going) {
         const Condition where = choice.where(chosen);
-        const char *orders[] = {"paydate, tradeno", "supno, paydate, tradeno", "paydate, supno, tradeno"};
-        return desk.shop.store.read("SELECT inp.*, supname FROM inp LEFT JOIN sup USING (supno) WHERE " +
-                                        where.sql + " ORDER BY " + orders[chosen["kind"].integer()],
-                                    where.values);
+        const Names orders[] = {
+            {"paydate", "tradeno"}, {"supno", "paydate", "tradeno"}, {"paydate", "supno", "tradeno"}};
+        return readSorted(desk.shop.store, {"inp"},
+                          "SELECT inp.*, supname FROM inp LEFT JOIN sup USING (supno) WHERE {slice} AND " +
+                              where.sql,
+                          where.values, orders[chosen["kind"].integer()], going);
     };
     return {
         .name = "pdaysis",

@@ -84,15 +84,19 @@ Statement statementOf(const Shop &shop, const QString &customer, QDate month) {
 Rows debtors(const Shop &shop, QDate month, const QString &first, const QString &last, const Going &going) {
     Sums sums({"ctmno"}, {"amount", "tax", "paid"});
     QSet<QString> owing;
-    for (const Row &customer : shop.store.read(
-             "SELECT DISTINCT ctmno" + unpaid + " AND ctmno BETWEEN ? AND ? ORDER BY ctmno", {first, last})) {
+    const auto owe = [&](const Row &customer) {
         owing.insert(customer["ctmno"].text());
         sums.add(
             {{"ctmno", customer["ctmno"]}, {"amount", Decimal()}, {"tax", Decimal()}, {"paid", Decimal()}});
-    }
+    };
+    readInSlices(shop.store, {"outp"},
+                 "SELECT DISTINCT ctmno" + unpaid + " AND {slice} AND ctmno BETWEEN ? AND ?", {first, last},
+                 owe, stretch(going, 0, 0.3));
     const auto add = [&](const Row &row) {
         if (owing.contains(row["ctmno"].text())) sums.add(row);
     };
-    if (!owing.isEmpty()) addMonth(shop, month, first, last, add, going);
-    return sums.rows();
+    if (!owing.isEmpty()) addMonth(shop, month, first, last, add, stretch(going, 0.3, 1));
+    Rows rows = sums.rows();
+    sortRows(rows, {"ctmno"});
+    return rows;
 }
