@@ -88,6 +88,8 @@ void Till::forgetSales(Store &store) {
 void Till::sell(std::stop_token stop) {
     Store store(m_database);
     forgetSales(store); // of a run that was killed
+    // The till shall wait for others who use the store, not for the disk.
+    store.read("PRAGMA synchronous=OFF");
     for (int sold = 1; !stop.stop_requested(); ++sold) {
         {
             const std::lock_guard lock(m_mutex);

@@ -112,8 +112,6 @@ void everyWindow(Bench &bench) {
     Till till(shop.store.file());
     Heartbeat heart;
 
-    // The export of 貨品佣金明細總表 exceeds the first: its file of some hundred megabytes goes to the same
-    // disk as the sales of the tills.
     Worst wait{"A till's longest wait", "ms", 200}, standstill{"The longest standstill", "ms", 2000},
         memory{"The most memory", "MB", 2048}, kept{"The most memory kept", "MB", 200};
     const QStringList only = qEnvironmentVariable("ONLY").split(' ', Qt::SkipEmptyParts);
