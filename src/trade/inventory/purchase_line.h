@@ -8,7 +8,7 @@
 Row typedGoods(const Shop &shop, const QString &code);
 
 /// Puts these goods into the line; an empty row makes the line blank. A line without a price gets the shop's
-/// default.
+/// default. Until the line is stored, other goods bring theirs in its place.
 void setGoods(const Shop &shop, const Row &header, Row &line, const Row &goods);
 /// These two fill in the line's quantity, or its price, in stock units.
 void convertQuantity(const Shop &shop, Row &line);
